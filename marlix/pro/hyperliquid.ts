@@ -110,8 +110,8 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
     await this.loadMarkets();
     const [user, afterUser] = this.handlePublicAddress(methodName, params);
     const [type, afterType] = this.handleMarketTypeAndParams(methodName, undefined, afterUser);
-    const isUnified = await this.isUnifiedUser(methodName, user, afterType);
     const { enableUnifiedMargin, ...rest } = afterType;
+    const isUnified = !rest.dex && (await this.isUnifiedUser(methodName, user, afterType));
     if (rest.dex || (type !== 'spot' && !isUnified)) {
       return ['balance/swap', userChannel({ type: 'clearinghouseState', user, dex: rest.dex }), rest];
     }

@@ -2,6 +2,7 @@ import { Precise } from '../../base/precise.ts';
 import type {
   ADLRank,
   Dict,
+  Int,
   Leverage,
   MarginMode,
   MarginModification,
@@ -30,10 +31,23 @@ export class DeltaPositions extends DeltaFunds {
 
   override async closeAllPositions(params: Dict = {}) {
     await this.loadMarkets();
-    const request = { close_all_portfolio: true, close_all_isolated: true };
+    const request = {
+      close_all_portfolio: true,
+      close_all_isolated: true,
+      user_id: params.user_id ?? (await this.ownUserId()),
+    };
     return [
       this.parsePosition(this.resultOf(await this.privatePostPositionsCloseAll({ ...request, ...params }))),
     ];
+  }
+
+  /** Nothing if it cannot be read: whoever closes all positions must not be kept from it. */
+  private async ownUserId(): Promise<Int> {
+    try {
+      return this.safeInteger(this.resultOf(await this.privateGetProfile()), 'id');
+    } catch {
+      return undefined;
+    }
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {

@@ -66,9 +66,13 @@ export class GeminiCore extends GeminiApi {
     return this.options.nonce === 'milliseconds' ? this.milliseconds() : this.seconds();
   }
 
-  /** A time-based nonce may come again, and must stay near the clock; any other one has to grow. */
+  /** A time-based nonce grows, too, and stays near the clock: it counts seconds, with their fraction. */
   protected nonceOfRequest(): number {
-    return this.options.nonce === 'seconds' ? this.nonce() : this.nextNonce();
+    return this.hasTimeBasedNonce() ? this.nextNonce(this.milliseconds()) / 1000 : this.nextNonce();
+  }
+
+  private hasTimeBasedNonce(): boolean {
+    return this.options.nonce === 'seconds';
   }
 
   override sign(
@@ -90,7 +94,8 @@ export class GeminiCore extends GeminiApi {
         `${this.id} sign() requires an account-key, master-keys are not-supported`,
       );
     }
-    const nonce = String(this.nonceOfRequest());
+    const number = this.nonceOfRequest();
+    const nonce = this.hasTimeBasedNonce() ? number : String(number);
     const payload = this.stringToBase64(this.json({ request, nonce, ...fields }));
     return {
       url,

@@ -13,8 +13,13 @@ export class HyperliquidBalance extends HyperliquidMarketData {
     const [user, afterUser] = this.handlePublicAddress('fetchBalance', params);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUser);
     const [marginMode, rest] = this.handleMarginModeAndParams('fetchBalance', afterType);
-    const [isUnified, query] = await this.isUnifiedEnabled('fetchBalance', user, forceFetch, rest);
-    const isSpot = (type === 'spot' || isUnified) && this.safeString(query, 'dex') === undefined;
+    const isOfDex = this.safeString(rest, 'dex') !== undefined;
+    // Whoever names one of them gets it from every kind of account.
+    const isSure = isOfDex || type === 'spot';
+    const [isUnified, query] = isSure
+      ? [false, this.omit(rest, 'enableUnifiedMargin')]
+      : await this.isUnifiedEnabled('fetchBalance', user, forceFetch, rest);
+    const isSpot = !isOfDex && (type === 'spot' || isUnified);
     const request = { type: isSpot ? 'spotClearinghouseState' : 'clearinghouseState', user };
     const response = await this.publicPostInfo({ ...request, ...query });
     if (this.safeList(response, 'balances') === undefined) {

@@ -10,8 +10,12 @@ import type {
   Strings,
 } from '../../base/records.ts';
 import { HyperliquidPositions } from './positions.ts';
+import { RANGE_PAGE } from './tables.ts';
 
 const HOUR_MS = 3_600_000;
+
+/** A page with more records than this is likely to have been cut off. */
+const FILLED_PAGE = 0.9 * RANGE_PAGE;
 
 /** Funding, which is paid every hour, and open interest. */
 export class HyperliquidDerivatives extends HyperliquidPositions {
@@ -51,11 +55,46 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
     });
   }
 
+  /** Without `since` and `limit`, that of the last 500 hours. */
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = this.historyRequest('fetchFundingHistory', 'userFunding', since, params);
-    return this.parseIncomes(await this.publicPostInfo(request), market, since, limit);
+    const wanted = this.limitOfCaller(params, limit);
+    const read = async (): Promise<Dict[]> => {
+      if (request.startTime !== undefined) return this.publicPostInfo(request);
+      const end = this.safeInteger(request, 'endTime') ?? this.milliseconds();
+      if (wanted === undefined) return this.readOnward({ ...request, startTime: end - 500 * HOUR_MS });
+      return this.readFundingBack(request, end, wanted, market);
+    };
+    return this.parseIncomes(await read(), market, since, limit);
+  }
+
+  /**
+   * The last payments before a time, at least as many as wanted. The exchange gives the oldest of a range: one that holds
+   * more than a page would lack the newest, and is made shorter.
+   */
+  private async readFundingBack(request: Dict, until: number, wanted: number, market?: Market) {
+    let records: Dict[] = [];
+    let range = request;
+    let end = until;
+    // A single position is paid for in each.
+    let hours = Math.min(wanted, FILLED_PAGE);
+    while (end > 0 && this.parseIncomes(records, market).length < wanted) {
+      const startTime = Math.max(0, end - hours * HOUR_MS);
+      const terms = { ...range, startTime };
+      const page =
+        hours > 1 ? this.recordsOf(await this.publicPostInfo(terms)) : await this.readOnward(terms);
+      const isCut = hours > 1 && page.length >= RANGE_PAGE;
+      if (!isCut) {
+        records = [...page, ...records];
+        end = startTime - 1;
+        range = { ...request, endTime: end };
+      }
+      const covered = isCut ? Math.min(hours / 2, (page.at(-1)!.time - page[0]!.time) / HOUR_MS) : hours;
+      hours = Math.max(1, Math.floor(covered * Math.min(FILLED_PAGE / page.length, 10)));
+    }
+    return records;
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {

@@ -10,6 +10,7 @@ import type {
   Transfer,
 } from '../../base/records.ts';
 import { HyperliquidOrderQueries } from './orderQueries.ts';
+import { RANGE_PAGE } from './tables.ts';
 
 const ownBalances = ['spot', 'swap', 'perp'];
 const ledgerTypes = { internalTransfer: 'transfer', accountClassTransfer: 'transfer' };
@@ -204,7 +205,25 @@ export class HyperliquidFunds extends HyperliquidOrderQueries {
   private async fetchLedgerUpdates(methodName: string, since: Int, params: Dict): Promise<Dict[]> {
     await this.loadMarkets();
     const request = this.historyRequest(methodName, 'userNonFundingLedgerUpdates', since, params);
-    return this.recordsOf(await this.publicPostInfo(request));
+    if (request.startTime !== undefined) return this.recordsOf(await this.publicPostInfo(request));
+    return this.readOnward({ ...request, startTime: 0 });
+  }
+
+  /** All records of a range. The exchange wants its start, and gives the oldest of it. */
+  protected async readOnward(request: Dict): Promise<Dict[]> {
+    let records: Dict[] = [];
+    for (let { startTime } = request; ;) {
+      const page = this.recordsOf(await this.publicPostInfo({ ...request, startTime }));
+      // It begins with the last moment of the one before, of which some records may have been missing.
+      records = [...records.filter(({ time }) => time < startTime), ...page];
+      if (page.length < RANGE_PAGE) return records;
+      const last = this.safeInteger(page.at(-1), 'time', startTime);
+      if (last <= startTime) {
+        const moment = this.iso8601(startTime);
+        throw new BadRequest(`${this.id} has more records at ${moment} than the exchange gives at once`);
+      }
+      startTime = last;
+    }
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {

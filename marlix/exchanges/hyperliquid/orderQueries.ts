@@ -53,8 +53,8 @@ export class HyperliquidOrderQueries extends HyperliquidOrders {
       );
     });
     const action = { type: isByClientId ? 'cancelByCloid' : 'cancel', cancels };
-    const [vaultAddress] = this.handleVaultAddress('cancelOrdersForSymbols', params);
-    const request = { ...this.l1Request(action, { vaultAddress }), ...harmlessParams() };
+    const terms = this.termsOfAction('cancelOrdersForSymbols', params);
+    const request = { ...this.l1Request(action, terms), ...harmlessParams() };
     return this.sendBatch('cancelOrdersForSymbols', request);
   }
 
@@ -67,8 +67,8 @@ export class HyperliquidOrderQueries extends HyperliquidOrders {
     // Without a time the action ends the countdown.
     const time = timeoutMs > 0 ? nonce + this.parseToInt(timeoutMs) : undefined;
     const action = { type: 'scheduleCancel', time };
-    const [vaultAddress] = this.handleVaultAddress('cancelAllOrdersAfter', params);
-    const response = await this.privatePostExchange(this.l1Request(action, { nonce, vaultAddress }));
+    const terms = this.termsOfAction('cancelAllOrdersAfter', params);
+    const response = await this.privatePostExchange(this.l1Request(action, { nonce, ...terms }));
     this.requireOrderProof(this.isConfirmed(response), 'cancelAllOrdersAfter');
     return response;
   }

@@ -11,7 +11,7 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { HyperliquidBalance } from './balance.ts';
-import type { SignedAction } from './signing.ts';
+import type { ActionTerms, SignedAction } from './signing.ts';
 
 const ownTimesInForce = { GTC: 'Gtc', IOC: 'Ioc', PO: 'Alo', ALO: 'Alo' };
 
@@ -35,7 +35,10 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
     return [order, vaultAddress ? { vaultAddress } : {}];
   }
 
-  /** One order as actions hold it. A market order is an immediate limit order, `slippage` away from its price. */
+  /**
+   * One order as actions hold it. A market order is an immediate limit order, `slippage` away from its price, or from the
+   * trigger that it waits for.
+   */
   createOrderRequest(
     symbol: string,
     type: OrderType,
@@ -67,26 +70,39 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
   }
 
   private slippagePrice(price: Num | string, isBuy: boolean, params: Dict): Str {
-    if (this.isEmptyString(price)) {
+    const start = this.startOfSlippage(price, isBuy, params);
+    if (start === undefined) {
       throw new ArgumentsRequired(
         `${this.id}  market orders require price to calculate the max slippage price. Default slippage can be set in options (default is 5%).`,
       );
     }
     const slippage = this.safeText(params, 'slippage') ?? this.safeString(this.options, 'defaultSlippage');
     const factor = isBuy ? Precise.stringAdd('1', slippage) : Precise.stringSub('1', slippage);
-    return Precise.stringMul(this.numberToString(price), factor);
+    return Precise.stringMul(start, factor);
+  }
+
+  /** A price beyond the trigger of a stop gives it more room. */
+  private startOfSlippage(price: Num | string, isBuy: boolean, params: Dict): Str {
+    const [trigger, tpsl] = this.triggerOf(params);
+    const named = this.isEmptyString(price) ? undefined : this.numberToString(price);
+    if (trigger === undefined) return named;
+    if (named === undefined || tpsl === 'tp') return trigger;
+    return isBuy ? Precise.stringMax(named, trigger) : Precise.stringMin(named, trigger);
+  }
+
+  private triggerOf(params: Dict): [trigger: Str, tpsl: 'tp' | 'sl'] {
+    const takeProfitPrice = this.safeText(params, 'takeProfitPrice');
+    if (takeProfitPrice !== undefined) return [takeProfitPrice, 'tp'];
+    return [this.safeStringN(params, ['stopLossPrice', 'triggerPrice', 'stopPrice']), 'sl'];
   }
 
   private kindOfOrder(symbol: string, isMarket: boolean, params: Dict): Dict {
-    const takeProfitPrice = this.safeText(params, 'takeProfitPrice');
-    const trigger =
-      takeProfitPrice ?? this.safeStringN(params, ['stopLossPrice', 'triggerPrice', 'stopPrice']);
+    const [trigger, tpsl] = this.triggerOf(params);
     if (trigger === undefined) return { limit: { tif: this.timeInForceOf(isMarket, params) } };
     this.refuseUnreadParameters('createOrder', {
       timeInForce: params.timeInForce,
       postOnly: params.postOnly,
     });
-    const tpsl = takeProfitPrice === undefined ? 'sl' : 'tp';
     return { trigger: { isMarket, triggerPx: this.priceToPrecision(symbol, trigger), tpsl } };
   }
 
@@ -115,7 +131,7 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
       grouping,
       builder: builder && { b: builder.toLowerCase(), f: this.safeInteger(this.options, 'feeInt', 10) },
     };
-    return this.l1Request(action, { vaultAddress: this.vaultOfBatch('createOrder', orders, params) });
+    return this.l1Request(action, this.termsOfBatch('createOrder', orders, params));
   }
 
   /** How the attached exits of an order are tied to it: to its fill, or to the whole position. */
@@ -174,11 +190,11 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
         }),
       };
     });
-    const vaultAddress = this.vaultOfBatch('editOrder', orders, params);
+    const terms = this.termsOfBatch('editOrder', orders, params);
     const areExits = modifies.every(({ order }) => order.t.trigger && order.r);
     // Only with the mark `a` does the exchange change stops that reduce a position.
     const action = { type: 'batchModify', modifies, a: areExits || undefined };
-    return this.l1Request(action, { vaultAddress });
+    return this.l1Request(action, terms);
   }
 
   private checkBatch(methodName: string, orders: OrderRequest[], params: Dict): void {
@@ -190,16 +206,22 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
     );
   }
 
-  /** One signature covers the batch, so all its orders are for one account. */
-  private vaultOfBatch(methodName: string, orders: OrderRequest[], params: Dict): Str {
-    const [shared] = this.handleVaultAddress(methodName, params);
-    const vaults = orders.map(
-      (order) =>
-        this.formatVaultAddress(this.safeString2(order.params, 'vaultAddress', 'subAccountAddress')) ??
-        shared,
-    );
-    if (new Set(vaults.map((vault) => vault?.toLowerCase())).size <= 1) return vaults[0];
-    throw new NotSupported(`${this.id} ${methodName}s() requires all orders to be for the same account`);
+  /** One signature covers the batch, so all its orders are for one account, and have one deadline. */
+  private termsOfBatch(methodName: string, orders: OrderRequest[], params: Dict): ActionTerms {
+    const shared = this.termsOfAction(methodName, params);
+    const terms = orders.map(({ params: own }) => ({
+      vaultAddress:
+        this.formatVaultAddress(this.safeString2(own, 'vaultAddress', 'subAccountAddress')) ??
+        shared.vaultAddress,
+      expiresAfter: this.safeInteger(own, 'expiresAfter') ?? shared.expiresAfter,
+    }));
+    if (new Set(terms.map(({ vaultAddress }) => vaultAddress?.toLowerCase())).size > 1) {
+      throw new NotSupported(`${this.id} ${methodName}s() requires all orders to be for the same account`);
+    }
+    if (new Set(terms.map(({ expiresAfter }) => expiresAfter)).size > 1) {
+      throw new NotSupported(`${this.id} ${methodName}s() requires all orders to have the same expiresAfter`);
+    }
+    return terms[0] ?? {};
   }
 
   /** The parameter `clientOrderId`, one or a list, takes the place of the ids. */
@@ -213,7 +235,9 @@ export class HyperliquidOrderRequests extends HyperliquidBalance {
             cancels: ids.map((id) => ({ a: asset, o: this.orderIdAsNumber('cancelOrders', id) })),
           }
         : { type: 'cancelByCloid', cancels: [clientIds].flat().map((cloid) => ({ asset, cloid })) };
-    const [vaultAddress] = this.handleVaultAddress('cancelOrders', params);
-    return { ...this.l1Request(action, { vaultAddress }), ...harmlessParams() };
+    return {
+      ...this.l1Request(action, this.termsOfAction('cancelOrders', params)),
+      ...harmlessParams(),
+    };
   }
 }

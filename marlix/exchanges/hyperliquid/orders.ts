@@ -20,8 +20,9 @@ const orderTypes = { 'stop limit': 'limit', 'stop market': 'market' };
 export class HyperliquidOrders extends HyperliquidOrderRequests {
   /**
    * A market order needs a `price`, and is filled within the parameter `slippage` of it (a fraction, 0.05 by default).
-   * `vaultAddress` or `subAccountAddress` trades for that account. With `grouping: 'positionTpsl'` only the attached
-   * exits are placed, for the whole position.
+   * One that waits is filled within that of its trigger, and needs none. `vaultAddress` or `subAccountAddress` trades for
+   * that account. After `expiresAfter`, in milliseconds, the exchange no longer accepts the order. With
+   * `grouping: 'positionTpsl'` only the attached exits are placed, for the whole position.
    */
   override async createOrder(
     symbol: string,
@@ -97,9 +98,8 @@ export class HyperliquidOrders extends HyperliquidOrderRequests {
 
   /** Gives the `status` of the answer: a word, or a record. */
   protected async sendTwapAction(methodName: string, action: Dict, params: Dict): Promise<any> {
-    const [vaultAddress] = this.handleVaultAddress(methodName, params);
-    const expiresAfter = this.safeInteger(params, 'expiresAfter');
-    const response = await this.privatePostExchange(this.l1Request(action, { vaultAddress, expiresAfter }));
+    const terms = this.termsOfAction(methodName, params);
+    const response = await this.privatePostExchange(this.l1Request(action, terms));
     return this.dataOf(response).status;
   }
 

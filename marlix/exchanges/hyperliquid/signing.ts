@@ -9,13 +9,17 @@ export interface Signature {
   v: number;
 }
 
+/** What travels beside an action, and is signed with it. */
+export interface ActionTerms {
+  vaultAddress?: Str;
+  expiresAfter?: Int;
+}
+
 /** The body of a request to "exchange"; the stream sends the same. */
-export interface SignedAction {
+export interface SignedAction extends ActionTerms {
   action: Dict;
   nonce: number;
   signature: Signature;
-  vaultAddress?: Str;
-  expiresAfter?: Int;
 }
 
 /** 421614, on both networks. */
@@ -119,6 +123,11 @@ export class HyperliquidSigning extends HyperliquidCore {
   buildUsdSendSig(message: Dict): Signature {
     const members = { destination: 'string', amount: 'string', time: 'uint64' };
     return this.signUserSignedAction(userTypes('UsdSend', members), message);
+  }
+
+  protected termsOfAction(methodName: string, params: Dict): ActionTerms {
+    const [vaultAddress] = this.handleVaultAddress(methodName, params);
+    return { vaultAddress, expiresAfter: this.safeInteger(params, 'expiresAfter') };
   }
 
   protected l1Request(

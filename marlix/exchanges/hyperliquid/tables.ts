@@ -102,7 +102,9 @@ const ofAnyLength = { most: Infinity, picks: 'until' };
 const fills = { ...newest, days: Infinity, page: 2000 };
 /** The exchange keeps no more. */
 const allOrders = { ...newest, page: Infinity };
-const ledger = { days: Infinity, page: 500 };
+/** How many records come of a range. */
+export const RANGE_PAGE = 500;
+const ledger = { days: Infinity, page: RANGE_PAGE };
 export const listRules = {
   fetchFundingRateHistory: { most: 500, days: Infinity },
   fetchOHLCV: { days: Infinity, page: 5000 },

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { BadSymbol, InsufficientFunds, InvalidAddress } from '../../../marlix/base/errors.ts';
 import { delta } from '../../../marlix/exchanges/delta/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -30,6 +30,7 @@ const product = (id: number, contract_type: string, more = {}) => ({
   settling_asset: { symbol: 'USDT' },
   ...more,
 });
+const everything = { close_all_portfolio: true, close_all_isolated: true };
 const dated = { settlement_time: '2025-03-28T12:00:00Z', strike_price: '60000' };
 
 testAdapter(delta, credentials, undefined, {
@@ -182,6 +183,19 @@ testAdapter(delta, credentials, markets, {
       { direction: 'out', before: 10, after: 8 },
       { direction: 'in', before: 60, after: 100 },
     ],
+  },
+  'all positions are closed by the id of the user, and also if that cannot be read': {
+    call: async (exchange) => {
+      await exchange.closeAllPositions();
+      await exchange.closeAllPositions();
+    },
+    dialogue: {
+      'GET /v2/profile': inTurn({ result: { id: '98765432' } }, reply({ status: 502 })),
+      'POST /v2/positions/close_all': inTurn(
+        reply({ expects: { body: { ...everything, user_id: 98_765_432 } }, body: { success: true } }),
+        reply({ expects: { body: everything }, body: { success: true } }),
+      ),
+    },
   },
   'margin is taken out with a minus': {
     call: (exchange) => exchange.reduceMargin('BTC/USDT:USDT', 2.5),

@@ -133,7 +133,7 @@ testAdapter(gemini, credentials, markets, {
     settings: { options: { nonce: 'seconds' } },
     call: async (exchange) => [await exchange.fetchBalance(), await exchange.fetchBalance()],
     dialogue: { 'POST /v1/balances': inTurn([], []) },
-    headers: signed({ request: '/v1/balances', nonce: String(Math.floor(now / 1000)) }),
+    headers: signed({ request: '/v1/balances', nonce: (now + 1) / 1000 }),
   },
   'a master key is refused': {
     settings: { apiKey: 'master-abc123' },

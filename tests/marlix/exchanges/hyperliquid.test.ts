@@ -12,7 +12,7 @@ import {
   OrderNotFound,
   RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
-import type { Dict } from '../../../marlix/base/records.ts';
+import type { Dict, Num, OrderSide } from '../../../marlix/base/records.ts';
 import { hyperliquid } from '../../../marlix/exchanges/hyperliquid/index.ts';
 import { completeMarket, inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -169,6 +169,23 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     }),
     returns: { symbol: eth, status: 'waitingForTrigger' },
   },
+  'a waiting market order is filled within its slippage of the trigger, or of the price of a stop that gives more room':
+    {
+      call: (exchange) => {
+        const limitOf = (side: OrderSide, price: Num, params: Dict): string =>
+          exchange.createOrderRequest(eth, 'market', side, 1, price, params).p;
+        return [
+          limitOf('sell', 1300, { stopLossPrice: 1100 }),
+          limitOf('sell', undefined, { stopLossPrice: 1100, slippage: 0.1 }),
+          limitOf('sell', 1000, { stopLossPrice: 1100 }),
+          limitOf('buy', 1600, { triggerPrice: 1500 }),
+          limitOf('buy', 1300, { triggerPrice: 1500 }),
+          limitOf('sell', 1300, { takeProfitPrice: 1500 }),
+        ];
+      },
+      dialogue: {},
+      returns: ['1045', '990', '950', '1680', '1575', '1425'],
+    },
   'the test net has its own address and signature, which covers the expiry': {
     settings: { options: { ...isSetUp, sandboxMode: true } },
     call: (exchange) =>
@@ -310,6 +327,36 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     body: signed({ type: 'reserveRequestWeight', weight: 10 }, { expiresAfter: now + 1000 }),
     returns: true,
   },
+  'orders, edits and cancels are signed with their deadline': {
+    call: async (exchange) => {
+      const deadline = { expiresAfter: now + 1000 };
+      const areSigned: boolean[] = [];
+      for (const call of [
+        () => exchange.createOrder(eth, 'limit', 'buy', 1, 100, deadline),
+        () => exchange.createOrders([{ ...limitBuy, params: deadline }, limitBuy], deadline),
+        () => exchange.editOrder('1', eth, 'limit', 'buy', 1, 100, deadline),
+        () => exchange.cancelOrder('1', eth, deadline),
+        () => exchange.cancelOrdersForSymbols([{ id: '1', symbol: eth }], deadline),
+        () => exchange.cancelAllOrdersAfter(60_000, deadline),
+      ]) {
+        await call();
+        const { action, nonce, expiresAfter, signature } = JSON.parse(exchange.last_request_body);
+        const { r } = exchange.signL1Action(action, nonce, undefined, deadline.expiresAfter);
+        areSigned.push(expiresAfter === deadline.expiresAfter && signature.r === r);
+      }
+      return areSigned;
+    },
+    dialogue: {
+      'POST /exchange': inTurn(
+        ...Array(3).fill(results({ resting: { oid: 1 } })),
+        ...Array(3).fill(results('success')),
+      ),
+    },
+    returns: Array(6).fill(true),
+  },
+  'two deadlines in one batch': refused(new NotSupported(), (exchange) =>
+    exchange.createOrders([limitBuy, { ...limitBuy, params: { expiresAfter: now + 1000 } }]),
+  ),
   'two accounts in one batch': refused(new NotSupported(), (exchange) =>
     exchange.createOrders([limitBuy, { ...limitBuy, params: { vaultAddress: other } }]),
   ),
@@ -447,6 +494,26 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       body: { type: 'clearinghouseState', user: other },
       returns: [RateLimitExceeded, BadResponse, { USDC: { total: 100 } }],
     },
+  'the tokens and the balance of a further DEX do not depend on the kind of the account': {
+    settings: { options: { refSet: true } },
+    call: async (exchange) => [
+      await exchange.fetchBalance({ type: 'spot', enableUnifiedMargin: true }),
+      await exchange.fetchBalance({ dex: 'xyz' }),
+    ],
+    dialogue: {
+      'POST /info': inTurn(
+        asked(
+          { type: 'spotClearinghouseState', user: wallet.walletAddress },
+          { balances: [{ coin: 'USDC', total: '14.6', hold: '0' }] },
+        ),
+        asked(
+          { type: 'clearinghouseState', user: wallet.walletAddress, dex: 'xyz' },
+          { marginSummary: { accountValue: '100', totalMarginUsed: '0' } },
+        ),
+      ),
+    },
+    returns: [{ USDC: { total: 14.6 } }, { USDC: { total: 100 } }],
+  },
   'a fee holds that of the builder; spot markets have rates of their own': {
     call: async (exchange) => [
       await exchange.fetchMyTrades(eth),
@@ -613,6 +680,40 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
 });
 
 afterEach(() => void vi.useRealTimers());
+
+const amountsOf = (list: Dict[]) => list.map(({ amount }) => amount);
+/** Of 3,000 records that are numbered from 0 on. */
+const newest = (count: number, step = 1) =>
+  Array.from({ length: count }, (_, place) => 3000 - (count - place) * step);
+
+test('without a start, the newest payments and the newest funding come, and none twice', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  const exchange = new hyperliquid({ ...wallet, enableRateLimit: false });
+  exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+  const hour = 3_600_000;
+  // Three records of each hour: a page of 500 ends between them.
+  const records = Array.from({ length: 3000 }, (_, place) => {
+    const time = now - (1000 - Math.floor(place / 3)) * hour;
+    return { time, delta: { type: 'deposit', usdc: String(place), coin: place % 3 === 0 ? 'ETH' : 'SOL' } };
+  });
+  const requests: Dict[] = [];
+  exchange.fetch = async (_address, _method, _headers, body) => {
+    const { startTime, endTime = now } = JSON.parse(body);
+    requests.push({ startTime, endTime });
+    return records.filter(({ time }) => time >= startTime && time <= endTime).slice(0, 500);
+  };
+
+  expect(amountsOf(await exchange.fetchDeposits())).toEqual(newest(3000));
+  expect(amountsOf(await exchange.fetchLedger(undefined, undefined, 2))).toEqual(newest(2));
+  expect(amountsOf(await exchange.fetchFundingHistory())).toEqual(newest(1500));
+  requests.length = 0;
+  expect(amountsOf(await exchange.fetchFundingHistory(eth, undefined, 400))).toEqual(newest(400, 3));
+  expect(Math.min(...requests.map(({ startTime }) => startTime))).toBeGreaterThan(now - 600 * hour);
+  expect(requests.length).toBeLessThan(6);
+  requests.length = 0;
+  expect(await exchange.fetchLedger(undefined, now - 900 * hour)).toHaveLength(500);
+  expect(requests).toHaveLength(1);
+});
 
 test('long lists wait for their part of the minute, and orders do not wait for it', async () => {
   vi.useFakeTimers();

@@ -145,7 +145,7 @@ testStreams(gemini, { apiKey: 'account-key', secret: 'secret' }, markets, {
     },
     streams: {
       '/v1/order/events?eventTypeFilter=initial&*': [
-        { opens: { 'x-gemini-payload': payloadWith(Math.floor(now / 1000)) } },
+        { opens: { 'x-gemini-payload': payloadWith(now / 1000) } },
         order('booked', '3'),
       ],
     },

@@ -198,6 +198,12 @@ testStreams(hyperliquid, settings, markets, {
     },
     returns: [['short 2'], expect.stringMatching(/^NetworkError/), ['short 2', 'long 1']],
   },
+  'the balance of a further DEX does not depend on the kind of the account': {
+    settings: { options: {} },
+    call: (exchange) => exchange.watchBalance({ dex: 'xyz' }),
+    streams: { [url]: [{ sends: expect.objectContaining({ method: 'subscribe' }) }, state()] },
+    returns: { USDC: { total: 10 } },
+  },
   'the kind of another account is asked for once; a unified one has its tokens as its balance, named as over REST':
     {
       call: async (exchange) => [
