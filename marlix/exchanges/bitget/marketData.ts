@@ -223,7 +223,7 @@ export class BitgetMarketData extends BitgetMarkets {
       const usualSize =
         params.useHistoryEndpointForPagination === false ? MOST_CANDLES : MOST_HISTORY_CANDLES;
       // A page that spans more than one request gives would leave a gap before the next.
-      const pageSize = Math.min(usualSize, this.mostCandles(market, timeframe));
+      const pageSize = Math.min(usualSize, this.mostCandles(market, timeframe, true));
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
         symbol,
@@ -236,6 +236,10 @@ export class BitgetMarketData extends BitgetMarkets {
     }
     const { isUta, productType, query: rest } = this.routeOf('fetchOHLCV', market, params);
     const { isHistory, ...range } = this.candleRange(market, timeframe, since, limit, rest);
+    // The unified account knows no longest range.
+    if (!isUta && since !== undefined) {
+      range.endTime = Math.min(range.endTime!, since + this.longestRange(market, timeframe));
+    }
     const query = this.omit(
       rest,
       'price',
@@ -273,15 +277,27 @@ export class BitgetMarketData extends BitgetMarkets {
     return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, range.limit);
   }
 
-  private mostCandles(market: Market, timeframe: string): number {
+  private mostCandles(market: Market, timeframe: string, hasStart: boolean): number {
     const settings = this.safeDict(this.options.fetchOHLCV, market.spot ? 'spot' : 'swap');
-    return Math.min(MOST_CANDLES, this.safeInteger(settings?.maxLimitPerTimeframe, timeframe, Infinity));
+    const most = this.safeInteger(settings?.maxLimitPerTimeframe, timeframe, Infinity);
+    const inRange = hasStart
+      ? this.longestRange(market, timeframe) / (this.parseTimeframe(timeframe) * 1000)
+      : Infinity;
+    return Math.min(MOST_CANDLES, most, inRange);
+  }
+
+  /** Requests that name a start reach over 90 days of a contract at most; here in whole candles. */
+  private longestRange(market: Market, timeframe: string): number {
+    return market.contract
+      ? NINETY_DAYS_MS - (NINETY_DAYS_MS % (this.parseTimeframe(timeframe) * 1000))
+      : Infinity;
   }
 
   private candleRange(market: Market, timeframe: string, since: Int, limit: Int, params: Dict) {
     const { start, end, count, until } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: USUAL_CANDLES,
-      maxLimit: limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe),
+      maxLimit:
+        limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe, since !== undefined),
       cutsLongRange: limit !== undefined,
     });
     const now = this.milliseconds();
@@ -298,8 +314,10 @@ export class BitgetMarketData extends BitgetMarkets {
       return { isHistory, startTime: since, endTime: hasRange ? last : undefined, limit: count };
 
     const historyCount = Math.min(count, MOST_HISTORY_CANDLES);
-    const longest = market.contract ? NINETY_DAYS_MS : Infinity;
-    const span = Math.min(historyCount * this.parseTimeframe(timeframe) * 1000, longest);
+    const span = Math.min(
+      historyCount * this.parseTimeframe(timeframe) * 1000,
+      this.longestRange(market, timeframe),
+    );
     const startTime = since ?? last - span;
     return { isHistory, startTime, endTime: Math.min(last, startTime + span), limit: historyCount };
   }
