@@ -26,6 +26,8 @@ const MOST_UTA_LEVELS = 200;
 const USUAL_CANDLES = 100;
 const MOST_CANDLES = 1000;
 const MOST_HISTORY_CANDLES = 200;
+/** So many weeks and months of a contract fit into the longest range that a request may name, 90 days. */
+const longestRanges: { [timeframe: string]: number } = { '1w': 12, '1M': 3 };
 
 /** Only the first of each takes a range of time. */
 const tradeMethods = {
@@ -223,7 +225,11 @@ export class BitgetMarketData extends BitgetMarkets {
       const usualSize =
         params.useHistoryEndpointForPagination === false ? MOST_CANDLES : MOST_HISTORY_CANDLES;
       // A page that spans more than one request gives would leave a gap before the next.
-      const pageSize = Math.min(usualSize, this.mostCandles(market, timeframe, true));
+      const pageSize = Math.min(
+        usualSize,
+        this.mostCandles(market, timeframe),
+        this.longestRange(market, timeframe),
+      );
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
         symbol,
@@ -236,10 +242,6 @@ export class BitgetMarketData extends BitgetMarkets {
     }
     const { isUta, productType, query: rest } = this.routeOf('fetchOHLCV', market, params);
     const { isHistory, ...range } = this.candleRange(market, timeframe, since, limit, rest);
-    // The unified account knows no longest range.
-    if (!isUta && since !== undefined) {
-      range.endTime = Math.min(range.endTime!, since + this.longestRange(market, timeframe));
-    }
     const query = this.omit(
       rest,
       'price',
@@ -277,28 +279,23 @@ export class BitgetMarketData extends BitgetMarkets {
     return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, range.limit);
   }
 
-  private mostCandles(market: Market, timeframe: string, hasStart: boolean): number {
+  private mostCandles(market: Market, timeframe: string): number {
     const settings = this.safeDict(this.options.fetchOHLCV, market.spot ? 'spot' : 'swap');
-    const most = this.safeInteger(settings?.maxLimitPerTimeframe, timeframe, Infinity);
-    const inRange = hasStart
-      ? this.longestRange(market, timeframe) / (this.parseTimeframe(timeframe) * 1000)
-      : Infinity;
-    return Math.min(MOST_CANDLES, most, inRange);
+    return Math.min(MOST_CANDLES, this.safeInteger(settings?.maxLimitPerTimeframe, timeframe, Infinity));
   }
 
-  /** Requests that name a start reach over 90 days of a contract at most; here in whole candles. */
+  /** In candles, where a request names a start. */
   private longestRange(market: Market, timeframe: string): number {
-    return market.contract
-      ? NINETY_DAYS_MS - (NINETY_DAYS_MS % (this.parseTimeframe(timeframe) * 1000))
-      : Infinity;
+    return (market.contract && longestRanges[timeframe]) || Infinity;
   }
 
   private candleRange(market: Market, timeframe: string, since: Int, limit: Int, params: Dict) {
+    const longestRange = this.longestRange(market, timeframe);
+    const most = limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe);
     const { start, end, count, until } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: USUAL_CANDLES,
-      maxLimit:
-        limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe, since !== undefined),
-      cutsLongRange: limit !== undefined,
+      maxLimit: since === undefined ? most : Math.min(most, longestRange),
+      cutsLongRange: limit !== undefined || longestRange < Infinity,
     });
     const now = this.milliseconds();
     const last = Math.min(end, now);
@@ -313,11 +310,9 @@ export class BitgetMarketData extends BitgetMarkets {
     if (!isHistory)
       return { isHistory, startTime: since, endTime: hasRange ? last : undefined, limit: count };
 
-    const historyCount = Math.min(count, MOST_HISTORY_CANDLES);
-    const span = Math.min(
-      historyCount * this.parseTimeframe(timeframe) * 1000,
-      this.longestRange(market, timeframe),
-    );
+    const historyCount = Math.min(count, MOST_HISTORY_CANDLES, longestRange);
+    const longest = market.contract ? NINETY_DAYS_MS : Infinity;
+    const span = Math.min(historyCount * this.parseTimeframe(timeframe) * 1000, longest);
     const startTime = since ?? last - span;
     return { isHistory, startTime, endTime: Math.min(last, startTime + span), limit: historyCount };
   }
