@@ -369,6 +369,7 @@ export class bigone extends BigoneApi {
     if (type === 'swap' || type === 'future') {
       throw new NotSupported(`${this.id} fetchBalance() does not support the type ${type}`);
     }
+    this.checkAccountType('fetchBalance', type, 'funding', 'fund');
     await this.loadMarkets();
     const isFunding = type === 'funding' || type === 'fund';
     return this.parseBalance(

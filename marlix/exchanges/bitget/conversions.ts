@@ -1,6 +1,5 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
 import type { Conversion, Currencies, Currency, Dict, Int, Num, Str } from '../../base/records.ts';
-import { DAY_MS } from './core.ts';
 import { BitgetMargin } from './margin.ts';
 
 /** Changes one coin into another at a quoted price. */
@@ -55,10 +54,10 @@ export class BitgetConversions extends BitgetMargin {
     );
   }
 
-  /** Without `since` those of the last day. */
+  /** Without `since` those of the last 90 days. */
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const terms = { startTime: this.startOf(since, params, DAY_MS), endTime: this.milliseconds(), limit };
+    const terms = { startTime: this.startOf(since, params), endTime: this.milliseconds(), limit };
     const [request, query] = this.handleUntilOption('endTime', terms, params);
     const response = await this.privateConvertGetV2ConvertConvertRecord({ ...request, ...query });
     const coin = code && this.currencyId(code);

@@ -288,10 +288,10 @@ export class BitgetCore extends BitgetApi {
     return this.withPageCursor(records, 'oldestId', Precise.stringLt(first, last) ? first : last);
   }
 
-  /** Where a list begins that needs a start: at `since`, else so long before its end. */
-  protected startOf(since: Int, params: Dict, span = NINETY_DAYS_MS): number {
+  /** Where a list begins that needs a start: at `since`, else 90 days before its end. */
+  protected startOf(since: Int, params: Dict): number {
     const end = this.safeIntegerN(params, ['until', 'till', 'endTime'], this.milliseconds());
-    return since ?? end - span;
+    return since ?? end - NINETY_DAYS_MS;
   }
 
   /** Spot and perpetual share their id: the given market decides, else the record's category, else the usual kind. */

@@ -26,6 +26,8 @@ const MOST_UTA_LEVELS = 200;
 const USUAL_CANDLES = 100;
 const MOST_CANDLES = 1000;
 const MOST_HISTORY_CANDLES = 200;
+/** So many weeks and months of a contract fit into the longest range that a request may name, 90 days. */
+const longestRanges: { [timeframe: string]: number } = { '1w': 12, '1M': 3 };
 
 /** Only the first of each takes a range of time. */
 const tradeMethods = {
@@ -223,7 +225,11 @@ export class BitgetMarketData extends BitgetMarkets {
       const usualSize =
         params.useHistoryEndpointForPagination === false ? MOST_CANDLES : MOST_HISTORY_CANDLES;
       // A page that spans more than one request gives would leave a gap before the next.
-      const pageSize = Math.min(usualSize, this.mostCandles(market, timeframe));
+      const pageSize = Math.min(
+        usualSize,
+        this.mostCandles(market, timeframe),
+        this.longestRange(market, timeframe),
+      );
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
         symbol,
@@ -278,11 +284,18 @@ export class BitgetMarketData extends BitgetMarkets {
     return Math.min(MOST_CANDLES, this.safeInteger(settings?.maxLimitPerTimeframe, timeframe, Infinity));
   }
 
+  /** In candles, where a request names a start. */
+  private longestRange(market: Market, timeframe: string): number {
+    return (market.contract && longestRanges[timeframe]) || Infinity;
+  }
+
   private candleRange(market: Market, timeframe: string, since: Int, limit: Int, params: Dict) {
+    const longestRange = this.longestRange(market, timeframe);
+    const most = limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe);
     const { start, end, count, until } = this.candleWindow(timeframe, since, limit, params, {
       defaultLimit: USUAL_CANDLES,
-      maxLimit: limit === undefined ? USUAL_CANDLES : this.mostCandles(market, timeframe),
-      cutsLongRange: limit !== undefined,
+      maxLimit: since === undefined ? most : Math.min(most, longestRange),
+      cutsLongRange: limit !== undefined || longestRange < Infinity,
     });
     const now = this.milliseconds();
     const last = Math.min(end, now);
@@ -297,7 +310,7 @@ export class BitgetMarketData extends BitgetMarkets {
     if (!isHistory)
       return { isHistory, startTime: since, endTime: hasRange ? last : undefined, limit: count };
 
-    const historyCount = Math.min(count, MOST_HISTORY_CANDLES);
+    const historyCount = Math.min(count, MOST_HISTORY_CANDLES, longestRange);
     const longest = market.contract ? NINETY_DAYS_MS : Infinity;
     const span = Math.min(historyCount * this.parseTimeframe(timeframe) * 1000, longest);
     const startTime = since ?? last - span;

@@ -133,12 +133,15 @@ export class BullishCore extends BullishApi {
     await Promise.all([this.loadMarkets(), this.handleToken()]);
   }
 
-  /** The id of the trading account: that of the parameters, else of the options, else the primary one. */
+  /** The id of the trading account: that of the parameters, else of the options, else the primary or only one. */
   async loadAccount(params: Dict = {}): Promise<string> {
     const [chosen, query] = this.handleOptionAndParams(params, 'fetchMyTrades', 'tradingAccountId');
     if (chosen !== undefined) return chosen;
     const accounts = this.recordsOf(await this.privateGetV1AccountsTradingAccounts(query));
-    const primary = accounts.find((raw) => raw.tradingAccountName === 'Primary Account');
+    const primary =
+      accounts.find((raw) => raw.tradingAccountName === 'Primary Account') ??
+      accounts.find((raw) => String(raw.isPrimaryAccount) === 'true') ??
+      (accounts.length === 1 ? accounts[0] : undefined);
     const id = this.safeText(primary, 'tradingAccountId');
     if (id === undefined) {
       throw new ArgumentsRequired(

@@ -160,8 +160,8 @@ export class BullishOrders extends BullishMarketData {
 
   /** Only the history reaches back further than a day. */
   private methodForEndedOrders(since: Int): string {
-    const isOld = since !== undefined && since < this.milliseconds() - DAY;
-    return isOld ? 'privateGetV2HistoryOrders' : 'privateGetV2Orders';
+    const isOfLastDay = since !== undefined && since >= this.milliseconds() - DAY;
+    return isOfLastDay ? 'privateGetV2Orders' : 'privateGetV2HistoryOrders';
   }
 
   override async fetchCanceledAndClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -114,8 +114,9 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     await this.loadMarkets();
     const [isV3, rest] = this.handleParamBool(params, 'v3', false);
     // The option named after the operation holds an endpoint, not a type.
-    const defaultType = this.safeString2(this.options, 'defaultType', 'type');
+    const defaultType = this.safeString2(this.options, 'defaultType', 'type', 'spot');
     const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, rest, defaultType);
+    this.checkAccountType('fetchBalance', type, 'wallet');
     if (type === 'future') {
       return this.parseCustomBalance(await this.v3PrivateGetBrokerageCfmBalanceSummary(query));
     }

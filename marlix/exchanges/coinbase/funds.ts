@@ -14,7 +14,7 @@ import type {
 import { CoinbaseAccounts } from './accounts.ts';
 
 /** What stands among the transactions of a coin, but neither came from outside nor went there. */
-const innerTypes = ['advanced_trade_fill', 'buy', 'sell', 'trade', 'staking_transfer'];
+const innerTypes = ['advanced_trade_fill', 'buy', 'sell', 'trade', 'staking_transfer', 'unstaking_transfer'];
 
 const transactionStatuses = { created: 'pending', completed: 'ok', canceled: 'canceled' };
 
@@ -205,6 +205,11 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     throw new ExchangeError(
       `${this.id} createDepositAddress() could not find the account with matching currency code ${code}, specify an \`account_id\` extra param to target specific wallet`,
     );
+  }
+
+  override async fetchDepositAddress(code: string, params: Dict = {}) {
+    const [accountId, query] = await this.handleAccountAndParams('fetchDepositAddress', code, params);
+    return super.fetchDepositAddress(code, { ...query, account_id: accountId });
   }
 
   override async fetchDepositAddresses(codes?: Strings, params: Dict = {}) {

@@ -4,6 +4,7 @@ import type { Dict, Int, Market, OHLCV, Strings, Ticker, Tickers, Trade } from '
 import { CoinbaseMarkets } from './markets.ts';
 
 const MAX_CANDLES = 300;
+const MAX_TRADES = 1000;
 
 const oppositeSides = { buy: 'sell', sell: 'buy' };
 
@@ -161,7 +162,7 @@ export class CoinbaseMarketData extends CoinbaseMarkets {
     const request = {
       product_id: market.id,
       start: since && this.parseToInt(since / 1000),
-      limit,
+      limit: limit ?? MAX_TRADES,
       end: until && this.parseToInt(until / 1000),
       ...query,
     };

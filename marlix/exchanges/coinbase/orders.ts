@@ -137,7 +137,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
    * Reads the answer to an order. Most refusals are raised before; some only say that there was no success, and a
    * preview only tells its reasons.
    */
-  protected parseAccepted(response: Dict, market?: Market): Order {
+  protected parseAccepted(response: any, market?: Market, methodName = 'createOrder'): Order {
     const errors = this.safeRecords(response, 'errors');
     const reasons = [
       ...this.safeList(response, 'errs', []),
@@ -146,6 +146,8 @@ export class CoinbaseOrders extends CoinbaseFunds {
     if (this.isDictionary(response) && (response.success ?? reasons.length === 0)) {
       return this.parseOrder(this.safeDict(response, 'success_response', response), market);
     }
+    // An answer without a word leaves open whether there is an order.
+    this.requireOrderProof(!/^\s*(null)?\s*$/.test(String(response)), methodName);
     const message = `${this.id} ${this.json(response)}`;
     this.throwMatchedException(message, { exact: reasons, broad: message }, null);
     throw this.refusalError(message);
@@ -205,7 +207,7 @@ export class CoinbaseOrders extends CoinbaseFunds {
     const response = isPreview
       ? await this.v3PrivatePostBrokerageOrdersEditPreview(request)
       : await this.v3PrivatePostBrokerageOrdersEdit(request);
-    const order = this.parseAccepted(response, market);
+    const order = this.parseAccepted(response, market, 'editOrder');
     this.requireOrderProof(isPreview || response.success || order.id, 'editOrder');
     return { ...order, id: order.id ?? id };
   }

@@ -83,7 +83,7 @@ export class CoinbasePositions extends CoinbaseOrderQueries {
       ...query,
     };
     const response = await this.v3PrivatePostBrokerageOrdersClosePosition(request);
-    return this.requireOrderId(this.parseAccepted(response, market), 'closePosition');
+    return this.requireOrderId(this.parseAccepted(response, market, 'closePosition'), 'closePosition');
   }
 
   override async fetchTradingFees(params: Dict = {}) {

@@ -6,6 +6,7 @@ import { CoinexMarketData } from './marketData.ts';
 export class CoinexBalance extends CoinexMarketData {
   override async fetchBalance(params: Dict = {}) {
     const [type, rest] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    this.checkAccountType('fetchBalance', type, 'financial');
     const [marginMode, query] = this.handleMarginModeAndParams('fetchBalance', rest);
     if (type === 'swap') return this.fetchSwapBalance(query);
     if (type === 'financial') return this.fetchFinancialBalance(query);

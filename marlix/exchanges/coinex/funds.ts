@@ -43,7 +43,8 @@ export class CoinexFunds extends CoinexOrders {
       chain,
       ...query,
     });
-    return this.parseDepositAddress(this.recordOf(response.data), currency);
+    const address = this.parseDepositAddress(this.recordOf(response.data), currency);
+    return this.addressOnNetwork(address, network ?? this.networkIdToCode(givenChain, currency.code));
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}) {
@@ -54,7 +55,7 @@ export class CoinexFunds extends CoinexOrders {
     if (!chain)
       throw new ArgumentsRequired(`${this.id} fetchDepositAddress() requires a "network" parameter`);
     const response = await this.v2PrivateGetAssetsDepositAddress({ ccy: currency.id, chain, ...query });
-    return this.parseDepositAddress(this.recordOf(response.data), currency);
+    return this.addressOnNetwork(this.parseDepositAddress(this.recordOf(response.data), currency), network);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

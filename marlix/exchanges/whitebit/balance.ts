@@ -10,6 +10,7 @@ export class WhitebitBalance extends WhitebitMarketData {
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, { account, ...query }] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    this.checkAccountType('fetchBalance', type, 'trade', ...namesOfMainAccount);
     if (type === 'swap') return this.parseBalance(await this.v4PrivatePostCollateralAccountBalance(query));
     const usual = namesOfMainAccount.has(type) ? type : this.safeString(this.options.fetchBalance, 'account');
     const isMain = namesOfMainAccount.has(account ?? usual);

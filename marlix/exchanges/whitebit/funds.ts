@@ -48,11 +48,12 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     const method = isFiat ? 'v4PrivatePostMainAccountFiatDepositUrl' : 'v4PrivatePostMainAccountAddress';
     const response = await this[method](this.addressRequest(currency, params));
     const { address, ...others } = this.parseDepositAddress(this.recordOf(response.account), currency);
-    return {
+    const found = {
       ...others,
       address: this.checkAddress(address ?? this.safeString(response, 'url')),
       info: response,
     };
+    return this.addressOnNetwork(found, this.handleNetworkCodeAndParams(params)[0]);
   }
 
   override async createDepositAddress(code: string, params: Dict = {}) {
@@ -63,7 +64,7 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     );
     const created = this.parseDepositAddress(this.recordOf(response.account), currency);
     this.checkAddress(created.address);
-    return created;
+    return this.addressOnNetwork(created, this.handleNetworkCodeAndParams(params)[0]);
   }
 
   private addressRequest(currency: Currency, params: Dict): Dict {
@@ -86,7 +87,7 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     };
   }
 
-  /** Between "main" or "funding", "spot" or "trade", and "margin". */
+  /** Between "main" or "funding", "spot" or "trade", and "margin" or "swap". */
   override async transfer(
     code: string,
     amount: number,

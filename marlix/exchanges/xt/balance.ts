@@ -6,6 +6,8 @@ import { XtMarketData } from './marketData.ts';
 export class XtBalance extends XtMarketData {
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
+    const [type] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    this.checkAccountType('fetchBalance', type);
     const [family, query] = this.familyOf('fetchBalance', undefined, params);
     const wallet =
       family === 'Spot'

@@ -77,7 +77,8 @@ export class XtFunds extends XtOrderQueries {
     this.checkRequiredArgument('fetchDepositAddress', network, 'network');
     const request = { currency: currency.id, chain: this.networkCodeToId(network, currency.code) };
     const response = await this.privateSpotGetDepositAddress({ ...request, ...query });
-    return this.parseDepositAddress(this.recordOf(this.resultOf(response)), currency);
+    const address = this.parseDepositAddress(this.recordOf(this.resultOf(response)), currency);
+    return this.addressOnNetwork(address, network);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {
@@ -107,8 +108,10 @@ export class XtFunds extends XtOrderQueries {
   ): Promise<Transaction[]> {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const terms = { currency: currency?.id, startTime: since, limit };
-    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const [network, others] = this.handleNetworkCodeAndParams(params);
+    const chain = this.networkCodeToId(network, currency?.code);
+    const terms = { currency: currency?.id, chain, startTime: since, limit };
+    const [request, query] = this.handleUntilOption('endTime', terms, others);
     const response = await this[endpoint]({ ...request, ...query });
     // A filter in the exchange's words must not take the place of ours.
     return this.parseTransactions(
@@ -116,7 +119,7 @@ export class XtFunds extends XtOrderQueries {
       currency,
       since,
       limit,
-      this.omit(params, 'status', 'currency'),
+      this.omit(others, 'status', 'currency'),
     );
   }
 

@@ -92,17 +92,18 @@ testAdapter(bigone, credentials, markets, {
     headers: { authorization: `Bearer ${tokenOf(`${now - 100}000000`)}` },
     returns: { BTC: { free: 1.5, used: 0.5, total: 2 } },
   },
-  'the spot account does not answer for contracts': {
+  'the spot account does not answer for contracts, nor for accounts that there are not': {
     call: async (exchange) => {
       const calls = [
         exchange.fetchBalance({ type: 'swap' }),
+        exchange.fetchBalance({ type: 'earn' }),
         exchange.fetchMyTrades('BTC/USDT:USDT'),
         exchange.cancelOrder('1', 'BTC/USDT:USDT'),
       ];
       return Promise.all(calls.map((call) => call.catch(({ name }) => name)));
     },
     dialogue: {},
-    returns: ['NotSupported', 'NotSupported', 'NotSupported'],
+    returns: ['NotSupported', 'NotSupported', 'NotSupported', 'NotSupported'],
   },
   'a given direction decides the operator, and IOC counts in any letter case': {
     call: (exchange) =>
@@ -282,6 +283,16 @@ testAdapter(bigone, credentials, markets, {
       { address: '0xabc', network: 'ERC20', tag: undefined },
       { address: 'Tabc', network: 'TRC20' },
     ],
+  },
+  'a coin without it comes on its own chain': {
+    call: (exchange) => exchange.fetchDepositAddress('BTC'),
+    dialogue: {
+      'GET /api/v3/viewer/assets/BTC/address': ok([
+        { chain: 'BinanceSmartChain', value: '0xabc' },
+        { chain: 'Bitcoin', value: '1abc' },
+      ]),
+    },
+    returns: { address: '1abc', network: 'BTC' },
   },
   'and never that of another': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'SOL' }),

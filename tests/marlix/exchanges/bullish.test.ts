@@ -108,6 +108,31 @@ testAdapter(bullish, keys, markets, {
     headers: { authorization: 'Bearer t1', 'bx-nonce': `${now * 1000 + 2}` },
     returns: { BTC: { free: 10, used: 2, total: 12, debt: 3 } },
   },
+  'a primary account may have a name of its own': {
+    call: (exchange) => exchange.fetchBalance(),
+    dialogue: {
+      'GET /trading-api/v1/users/hmac/login': { token: 't1' },
+      'GET /trading-api/v1/accounts/trading-accounts': [
+        { tradingAccountId: '8', tradingAccountName: 'Grid', isPrimaryAccount: 'false' },
+        { tradingAccountId: '9', tradingAccountName: 'Savings', isPrimaryAccount: 'true' },
+      ],
+      'GET /trading-api/v1/accounts/asset?tradingAccountId=9': [],
+    },
+  },
+  'an only account needs no mark': {
+    call: (exchange) => exchange.loadAccount(),
+    settings: { token: 't0' },
+    dialogue: { 'GET /trading-api/v1/accounts/trading-accounts': [{ tradingAccountId: '8' }] },
+    returns: '8',
+  },
+  'of several accounts without a mark, the caller chooses one': {
+    call: (exchange) => exchange.loadAccount(),
+    settings: { token: 't0' },
+    dialogue: {
+      'GET /trading-api/v1/accounts/trading-accounts': [{ tradingAccountId: '8' }, { tradingAccountId: '9' }],
+    },
+    throws: new ArgumentsRequired(),
+  },
   'a login without a token is a failed one': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /trading-api/v1/users/hmac/login': {} },
@@ -234,6 +259,15 @@ testAdapter(bullish, signedIn, markets, {
       ],
     },
     returns: [[], [{ fee: { rate: 0.001, cost: undefined, currency: 'USDC' } }], []],
+  },
+  'so are those that ended at any time': {
+    call: (exchange) => exchange.fetchClosedOrders('BTC/USDC'),
+    dialogue: {
+      'GET /trading-api/v2/history/orders?symbol=BTCUSDC&tradingAccountId=1&status=CLOSED': [
+        { orderId: '4', createdAtTimestamp: now - 7 * DAY, status: 'CLOSED' },
+      ],
+    },
+    returns: [{ id: '4' }],
   },
   'orders that have ended are two lists': {
     call: (exchange) => exchange.fetchCanceledAndClosedOrders('BTC/USDC', undefined, 2),

@@ -194,6 +194,9 @@ testAdapter(coinex, credentials, markets, {
     dialogue: { 'GET /v2/futures/ticker': ok([{ market: 'BTCUSDT', last: '101', mark_price: '100' }]) },
     returns: { [swap]: { last: 101, markPrice: 100 } },
   },
+  'an account that the exchange does not have does not pass for the main one': refused((exchange) =>
+    exchange.fetchBalance({ type: 'earn' }),
+  ),
   'the margin balance adds up both sides of all markets, debts included': {
     call: (exchange) => exchange.fetchBalance({ margin: true }),
     dialogue: {
@@ -358,7 +361,7 @@ testAdapter(coinex, credentials, markets, {
       ),
     },
     returns: [
-      { address: 'rAbc', tag: '123' },
+      { address: 'rAbc', tag: '123', network: 'BEP20' },
       { address: 'kaspa:qabc', tag: undefined },
     ],
   },

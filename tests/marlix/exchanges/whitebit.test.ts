@@ -329,6 +329,25 @@ testAdapter(whitebit, credentials, markets, {
       USDT: { withdraw: { fee: undefined }, networks: { TRC20: { withdraw: { fee: 1 } } } },
     },
   },
+  'an account that the exchange does not have does not pass for the main one': refused((exchange) =>
+    exchange.fetchBalance({ type: 'earn' }),
+  ),
+  'money for swaps goes to the collateral account, where their balance is': {
+    call: async (exchange) => {
+      await exchange.fetchBalance({ type: 'swap' });
+      return exchange.transfer('USDT', 1, 'spot', 'swap');
+    },
+    dialogue: {
+      'POST /api/v4/collateral-account/balance': {},
+      'POST /api/v4/main-account/transfer': [],
+    },
+    body: /"from":"spot","to":"collateral"/,
+  },
+  'an address tells the network that was asked for': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
+    dialogue: { 'POST /api/v4/main-account/address': { account: { address: 'Tabc' }, required: {} } },
+    returns: { address: 'Tabc', network: 'TRC20' },
+  },
   'an error is told by its first complaint': failing(
     { code: 0, message: 'Validation failed', errors: { amount: ['Amount must be greater than 0'] } },
     new InvalidOrder(),

@@ -387,6 +387,25 @@ testAdapter(xt, credentials, markets, {
     body: { currency: 'BTC', chain: 'Bitcoin', amount: '1', address: 'address' },
     returns: 'NEWCHAIN',
   },
+  'an account that the exchange does not have does not pass for the main one': {
+    call: (exchange) => exchange.fetchBalance({ type: 'finance' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'addresses and payments are those of the network that was asked for': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
+      ...(await exchange.fetchDeposits('USDT', undefined, undefined, { network: 'TRC20' })),
+    ],
+    dialogue: {
+      'GET /v4/deposit/address?chain=Tron&currency=USDT': ofSpot({ address: 'Tabc' }),
+      'GET /v4/deposit/history?chain=Tron&currency=USDT*': ofSpot({ items: [{ id: 1, chain: 'Tron' }] }),
+    },
+    returns: [
+      { address: 'Tabc', network: 'TRC20' },
+      { id: '1', network: 'TRC20' },
+    ],
+  },
   'spot and contracts tell their errors in other places': {
     call: async (exchange) => {
       const ask = (type: string) => exchange.fetchBalance({ type }).catch((error) => error.constructor);

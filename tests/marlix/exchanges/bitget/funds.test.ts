@@ -111,7 +111,7 @@ testAdapter(bitget, credentials, markets, {
     },
     dialogue: {
       [`GET /api/v2/spot/wallet/withdrawal-records?endTime=${100 * DAY}&startTime=${10 * DAY}`]: ok([]),
-      [`GET /api/v2/convert/convert-record?endTime=${100 * DAY}&startTime=${99 * DAY}`]: ok({}),
+      [`GET /api/v2/convert/convert-record?endTime=${100 * DAY}&startTime=${10 * DAY}`]: ok({}),
       [`GET /api/v2/margin/crossed/liquidation-history?endTime=${100 * DAY}&startTime=${10 * DAY}`]: ok({}),
       [`GET /api/v2/margin/crossed/fills?endTime=${100 * DAY}&startTime=${10 * DAY}&symbol=BTCUSDT`]: ok({}),
       [`GET /api/v2/spot/trade/history-plan-order?endTime=${100 * DAY}&startTime=${10 * DAY}&symbol=BTCUSDT`]:

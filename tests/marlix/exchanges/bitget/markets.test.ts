@@ -192,6 +192,23 @@ testAdapter(bitget, credentials, markets, {
       [`GET /api/v2/mix/market/candles?*startTime=${now - 60 * DAY - 1}&endTime=${now}&limit=90*`]: ok([]),
     },
   },
+  'where a start is named, weeks and months of contracts reach over less than 90 days': {
+    call: async (exchange) => {
+      await exchange.fetchOHLCV(swap, '1w', now - 700 * DAY);
+      await exchange.fetchOHLCV(swap, '1M', now - 700 * DAY, 50, { until: now });
+      await exchange.fetchOHLCV(swap, '1w', undefined, 50);
+    },
+    dialogue: {
+      [`GET /api/v2/mix/market/candles?*1Wutc&startTime=${now - 700 * DAY}&endTime=${now - 616 * DAY}*`]: ok(
+        [],
+      ),
+      [`GET /api/v2/mix/market/candles?*1Mutc&startTime=${now - 700 * DAY}&endTime=${now - 610 * DAY}&limit=3*`]:
+        ok([]),
+      'GET /api/v2/mix/market/candles?symbol=BTCUSDT&granularity=1Wutc&limit=13&productType=USDT-FUTURES': ok(
+        [],
+      ),
+    },
+  },
   'a tier begins where the one before it ends': {
     call: (exchange) => exchange.fetchMarketLeverageTiers(spot, { marginMode: 'cross', code: 'BTC' }),
     dialogue: {

@@ -5,6 +5,7 @@ import {
   ExchangeError,
   InvalidAddress,
   InvalidNonce,
+  NotSupported,
 } from '../../../../marlix/base/errors.ts';
 import { coinbase } from '../../../../marlix/exchanges/coinbase/index.ts';
 import { inTurn, reply, testAdapter } from '../../harness.ts';
@@ -175,6 +176,7 @@ testAdapter(coinbase, credentials, undefined, {
       'GET /api/v3/brokerage/transaction_summary': {},
       'GET /v2/accounts/a1/transactions?limit=100': {
         data: [
+          transaction('t4', 'unstaking_transfer', '4'),
           transaction('t3', 'advanced_trade_fill', '3'),
           transaction('t2', 'send', '-2'),
           transaction('t1', 'send', '1'),
@@ -325,6 +327,24 @@ testAdapter(coinbase, credentials, markets, {
     dialogue: accounts,
     throws: new ExchangeError('coinbase deposit() could not find account id for EUR'),
   },
+  'an account that the exchange does not have does not pass for the main one': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported('coinbase fetchBalance() does not support the type earn'),
+  },
+  'a deposit address is looked for in the wallet of its coin': {
+    call: (exchange) => exchange.fetchDepositAddress('ETH', { network: 'ERC20' }),
+    dialogue: {
+      ...accounts,
+      'GET /v2/accounts/a%2F2/addresses': {
+        data: [
+          { address: '0xabc', network: 'ethereum', address_label: 'ETH address' },
+          { address: '0xdef', network: 'base', address_label: 'ETH address' },
+        ],
+      },
+    },
+    returns: { address: '0xabc', currency: 'ETH', network: 'ERC20' },
+  },
   'deposit addresses stand by network': {
     call: (exchange) => exchange.fetchDepositAddressesByNetwork('BTC', { account_id: 'a2' }),
     dialogue: {
@@ -371,7 +391,7 @@ testAdapter(coinbase, credentials, markets, {
   'a public trade names the side of the maker': {
     call: (exchange) => exchange.fetchTrades('BTC/USD'),
     dialogue: {
-      [`GET ${products}/BTC-USD/ticker`]: {
+      [`GET ${products}/BTC-USD/ticker?limit=1000`]: {
         trades: [{ trade_id: 't1', product_id: 'BTC-USD', price: '60000', size: '1', side: 'BUY' }],
       },
     },

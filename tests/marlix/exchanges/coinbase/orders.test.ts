@@ -1,5 +1,6 @@
 import {
   BadRequest,
+  BadResponse,
   ExchangeError,
   InsufficientFunds,
   InvalidOrder,
@@ -133,6 +134,11 @@ testAdapter(coinbase, credentials, markets, {
     },
     body: /"client_order_id":"marlix-[\da-f]{8}-[\da-f-]{27}"/,
     throws: new InsufficientFunds(),
+  },
+  'without an answer, the order may stand': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'limit', 'buy', 2, 3),
+    dialogue: { [orders]: 'null' },
+    throws: new BadResponse(),
   },
   'a refused change raises too': {
     call: (exchange) => exchange.editOrder('o1', 'BTC/USD', 'limit', 'buy', 2, 3),
