@@ -31,6 +31,7 @@ const api = {
       'accounts/leverage_balance',
       'bank_accounts',
       'deposit_money',
+      'exchange/orders/{id}',
       'exchange/orders/opens',
       'exchange/orders/transactions',
       'exchange/orders/transactions_pagination',
@@ -57,6 +58,17 @@ const api = {
 const marketIds = ['btc_jpy', 'etc_jpy', 'fct_jpy', 'mona_jpy', 'etc_btc'];
 
 const roles = { T: 'taker', M: 'maker' };
+
+const orderStatuses = {
+  NEW: 'open',
+  WAITING_FOR_TRIGGER: 'open',
+  PARTIALLY_FILLED: 'open',
+  FILLED: 'closed',
+  CANCELED: 'canceled',
+  PARTIALLY_FILLED_CANCELED: 'canceled',
+  EXPIRED: 'expired',
+  PARTIALLY_FILLED_EXPIRED: 'expired',
+};
 
 const transactionStatuses = {
   pending: 'pending',
@@ -92,6 +104,8 @@ export class coincheck extends CoincheckApi {
       countries: ['JP', 'ID'],
       rateLimit: 1500,
       pro: true,
+      // The exchange's own parameter `stop_loss_rate` makes an order wait.
+      orderRules: { wait: true },
       listRules: {
         // No document tells how many come.
         fetchDeposits: { most: Infinity, usual: PAGE_SIZE, picks: 'since until' },
@@ -103,8 +117,8 @@ export class coincheck extends CoincheckApi {
       has: {
         ...spotOnly(),
         ...supports(`
-          cancelOrder createOrder fetchBalance fetchDeposits fetchMyTrades fetchOpenOrders fetchOrderBook
-          fetchTicker fetchTrades fetchTradingFees fetchWithdrawals ws`),
+          cancelOrder createOrder fetchBalance fetchDeposits fetchMyTrades fetchOpenOrders fetchOrder
+          fetchOrderBook fetchTicker fetchTrades fetchTradingFees fetchWithdrawals ws`),
         ...lacks(`
           createOrderWithTakeProfitAndStopLoss createOrderWithTakeProfitAndStopLossWs createPostOnlyOrder
           fetchTradingFee fetchVolatilityHistory repayMargin`),
@@ -121,6 +135,7 @@ export class coincheck extends CoincheckApi {
       features: spotOnlyFeatures({
         createOrder: {},
         fetchMyTrades: { symbolRequired: true },
+        fetchOrder: {},
         fetchOpenOrders: {},
       }),
       exceptions: {
@@ -281,6 +296,12 @@ export class coincheck extends CoincheckApi {
     return this.parseOrder(raw);
   }
 
+  override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
+    await this.loadMarkets();
+    const response = await this.privateGetExchangeOrdersId({ id, ...params });
+    return this.parseFoundOrder(response, this.marketOrNull(symbol));
+  }
+
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -288,16 +309,28 @@ export class coincheck extends CoincheckApi {
     return this.parseOrders(this.safeList(response, 'orders'), market, since, limit, { status: 'open' });
   }
 
-  /** The exchange tells only what is left of an order. */
+  parseOrderStatus(status: Str): Str {
+    return this.translate(orderStatuses, status);
+  }
+
+  /** The list of open orders has no status, tells only what is left, and calls a market order "buy" or "sell", too. */
   override parseOrder(raw: Dict, market?: Market): Order {
+    const status = this.parseOrderStatus(this.safeString(raw, 'status'));
+    const [side, isMarketOrder] = this.safeString(raw, 'order_type', '').split('_').toReversed();
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
         timestamp: this.parse8601(raw.created_at),
+        status,
         symbol: this.safeSymbol(this.safeString(raw, 'pair'), market, '_'),
-        side: this.safeString(raw, 'order_type'),
+        type: status && (isMarketOrder ? 'market' : 'limit'),
+        side,
         price: this.safeString(raw, 'rate'),
+        triggerPrice: this.safeString(raw, 'stop_loss_rate'),
+        amount: this.safeString(raw, 'amount'),
+        filled: this.safeString(raw, 'executed_amount'),
         remaining: this.safeString(raw, 'pending_amount'),
+        cost: this.safeString(raw, 'executed_market_buy_amount'),
         info: raw,
       },
       market,

@@ -38,6 +38,7 @@ export class ApexOrderRequests extends ApexBalance {
       );
     }
     const [timeInForce, rest] = this.handleTimeInForceAndParams(isMarketOrder, afterTrigger);
+    if (isMarketOrder) this.checkWorstPrice('createOrder', side, limitPrice, triggerPrice);
     const size = this.amountToPrecision(symbol, amount);
     const fee = Precise.stringMul(Precise.stringMul(limitPrice ?? '0', size), this.feeRate('taker'));
     const tick = this.safeString(market.precision, 'price', '0');

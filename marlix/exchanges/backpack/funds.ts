@@ -54,16 +54,15 @@ export class BackpackFunds extends BackpackOrders {
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
-    const netCost = this.safeText(raw, 'netCost');
-    const netQuantity = this.safeString(raw, 'netQuantity');
+    const netQuantity = this.safeText(raw, 'netQuantity');
     const markPrice = this.safeString(raw, 'markPrice');
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'positionId'),
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       timestamp: this.parse8601(raw.timestamp),
-      side: netCost && (Precise.stringLt(netCost, '0') ? 'short' : 'long'),
-      hedged: netCost === undefined ? undefined : false,
+      side: netQuantity && (Precise.stringLt(netQuantity, '0') ? 'short' : 'long'),
+      hedged: netQuantity === undefined ? undefined : false,
       // The exposure includes the open orders.
       contracts: this.parseNumber(
         Precise.stringAbs(netQuantity ?? this.safeString(raw, 'netExposureQuantity')),
@@ -171,7 +170,7 @@ export class BackpackFunds extends BackpackOrders {
     }
     const blockchain = this.networkCodeToId(network, currency.code);
     const response = await this.privateGetWapiV1CapitalDepositAddress({ blockchain, ...query });
-    return this.parseDepositAddress(response, currency);
+    return this.addressOnNetwork(this.parseDepositAddress(response, currency), network);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

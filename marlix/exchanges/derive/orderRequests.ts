@@ -106,6 +106,9 @@ export class DeriveOrderRequests extends DeriveMarketData {
       ...this.refuseUnreadParameters(methodName, rest),
       signature_expiry_sec: this.safeInteger(rest, 'signature_expiry_sec', validUntil),
     };
+    if (request.order_type === 'market') {
+      this.checkWorstPrice(methodName, side, request.limit_price, this.safeText(request, 'trigger_price'));
+    }
     return { ...request, signature: this.signOrder(this.actionOf(request, market, owner), this.privateKey) };
   }
 

@@ -8,9 +8,9 @@ const sidesByIsBid = { true: 'buy', false: 'sell' };
 /** Places and replaces orders, and reads what the exchange tells of them. */
 export class DeriveOrders extends DeriveOrderRequests {
   /**
-   * Every order signs a `price`, also one at the market, and the parameter or option `max_fee`. `stopLossPrice` or
-   * `takeProfitPrice` makes it wait for that price: the mark price, or what `triggerPriceType` names ("index"). `test`
-   * has it checked instead of placed.
+   * Every order signs a `price`, at the market the worst that it may get, and the parameter or option `max_fee`.
+   * `stopLossPrice` or `takeProfitPrice` makes it wait for that price: the mark price, or what `triggerPriceType` names
+   * ("index"). `test` has it checked instead of placed.
    */
   override async createOrder(
     symbol: string,

@@ -39,34 +39,47 @@ export class DydxOrderRequests extends DydxTransactions {
       false,
     );
     const [timeInForce, afterTime] = this.handleTimeInForceAndParams(isMarketOrder, afterReduce);
-    const [trigger, stopLoss = trigger, takeProfit, rest] = this.handleTriggerPricesAndParams(
-      symbol,
-      afterTime,
-    );
+    const [condition, triggerPrice, rest] = this.handleConditionAndParams(symbol, side, afterTime);
     this.refuseUnreadParameters('createOrder', rest);
 
-    const condition = stopLoss ? 'stopLoss' : takeProfit ? 'takeProfit' : 'none';
     const term = condition !== 'none' ? 'conditional' : timeInForce === 'IOC' ? 'shortTerm' : 'longTerm';
     const owner = this.getWalletAddress();
     const clientId = this.safeUint32(rest, ['clientOrderId']) ?? this.randNumber(9);
     const clobPairId = this.clobPairIdOf(market);
+    const limitPrice = this.priceToPrecision(symbol, price);
+    if (isMarketOrder) this.checkWorstPrice('createOrder', side, limitPrice, triggerPrice);
     const order = {
       orderId: { subaccountId: { owner, number }, clientId, orderFlags: orderFlags[term], clobPairId },
       side: side.toUpperCase() === 'BUY' ? 1 : 2,
       quantums: this.quantumsOf(market, this.amountToPrecision(symbol, amount)),
-      subticks: this.subticksOf(market, this.priceToPrecision(symbol, price)),
+      subticks: this.subticksOf(market, limitPrice),
       ...this.expiryOfOrder(term === 'shortTerm', rest),
       timeInForce: ownTimesInForce[timeInForce],
       reduceOnly,
       clientMetadata: isMarketOrder ? 1 : 0,
       conditionType: conditionTypes[condition],
-      conditionalOrderTriggerSubticks: this.subticksOf(market, stopLoss ?? takeProfit ?? '0'),
+      conditionalOrderTriggerSubticks: this.subticksOf(market, triggerPrice ?? '0'),
       orderRouterAddress: this.safeText(this.options, 'routerAddress'),
     };
     return [
       this.createOrderIdFromParts(owner, number, clientId, orderFlags[term], clobPairId),
       { typeUrl: '/dydxprotocol.clob.MsgPlaceOrder', value: { order } },
     ];
+  }
+
+  /** Whether the order waits as a stop loss or to take a profit, and for which price. */
+  private handleConditionAndParams(
+    symbol: string,
+    side: OrderSide,
+    params: Dict,
+  ): [condition: keyof typeof conditionTypes, triggerPrice: Str, params: Dict] {
+    const [trigger, stopLoss, takeProfit, rest] = this.handleTriggerPricesAndParams(symbol, params);
+    if (stopLoss) return ['stopLoss', stopLoss, rest];
+    if (takeProfit) return ['takeProfit', takeProfit, rest];
+    if (!trigger) return ['none', undefined, rest];
+    const [direction, query] = this.handleTriggerDirectionAndParams(rest);
+    const isStop = (side.toLowerCase() === 'buy') === (direction === 'ascending');
+    return [isStop ? 'stopLoss' : 'takeProfit', trigger, query];
   }
 
   private handleTimeInForceAndParams(

@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { DydxOrderRequests } from './orderRequests.ts';
 
@@ -21,9 +22,10 @@ const orderTypes = {
 /** Places orders, and reads what the indexer tells of them. */
 export class DydxOrders extends DydxOrderRequests {
   /**
-   * A market order needs a `price` too: the worst that it accepts. `clientOrderId` is a number of 32 bits; keep that of
-   * the result, for cancels know no other id. Further parameters: `subAccountId`, and how long the order lasts,
-   * `goodTillBlock` (market and IOC orders) or `goodTillBlockTimeInSeconds`.
+   * A market order needs a `price` too: the worst that it accepts, beyond its trigger if it has one. With `triggerPrice`
+   * goes `triggerDirection`. `clientOrderId` is a number of 32 bits; keep that of the result, for cancels know no other
+   * id. Further parameters: `subAccountId`, and how long the order lasts, `goodTillBlock` (market and IOC orders) or
+   * `goodTillBlockTimeInSeconds`.
    */
   override async createOrder(
     symbol: string,
@@ -42,10 +44,9 @@ export class DydxOrders extends DydxOrderRequests {
     return this.safeOrder({ id, clientOrderId: message.value.order.orderId.clientId, info: response.result });
   }
 
-  /** The height of the chain is asked for when the new order goes out. */
-  protected override checkNewOrder(...order: Parameters<DydxOrders['createOrder']>) {
-    const [symbol, type, side, amount, price, params] = order;
-    return super.checkNewOrder(symbol, type, side, amount, price, { latestBlockHeight: 0, ...params });
+  /** Cancels go by the client id, the indexer by its own: nobody could tell whether the old order was filled. */
+  override async editOrder(..._order: Parameters<DydxOrderRequests['editOrder']>): Promise<Order> {
+    throw new NotSupported(`${this.id} editOrder() is not supported: cancel the order and place a new one`);
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {

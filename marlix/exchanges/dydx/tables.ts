@@ -145,6 +145,9 @@ export const features = {
     sandbox: true,
     createOrder: {
       triggerPrice: true,
+      triggerDirection: true,
+      stopLossPrice: true,
+      takeProfitPrice: true,
       triggerPriceType: { last: true, mark: true, index: false },
       timeInForce: { IOC: true, PO: true },
     },

@@ -31,7 +31,7 @@ const unsentNames = `
 
 /** Builds orders and signs their settlements. */
 export class ExtendedOrderRequests extends ExtendedAccount {
-  /** Every order needs a price: that of a market order is the worst one that it may get. */
+  /** Every order needs a price: that of a market order is the worst one that it may get, beyond its trigger if any. */
   async createExtendedOrderRequest(
     symbol: string,
     type: OrderType,
@@ -93,14 +93,14 @@ export class ExtendedOrderRequests extends ExtendedAccount {
     this.checkRequiredArgument('createOrder', price, 'price');
     this.checkRequiredArgument('createOrder', amount, 'amount');
     const query = this.refuseUnreadParameters('createOrder', this.omit(params, unsentNames, builderNames));
-    const legs = this.legsOf(market, params);
+    const legs = this.legsOf(market, side === 'BUY' ? 'SELL' : 'BUY', params);
     const trigger = this.triggerOf(market, side, params);
     if (trigger && (type === 'TPSL' || legs)) {
       throw new NotSupported(
         `${this.id} createOrder() cannot send a trigger together with a stop loss or take profit`,
       );
     }
-    return {
+    const order: Dict = {
       id: this.safeString2(params, 'clientOrderId', 'client_id') ?? this.uuid(),
       market: market.id,
       type: trigger ? 'CONDITIONAL' : type,
@@ -122,6 +122,11 @@ export class ExtendedOrderRequests extends ExtendedAccount {
       trigger,
       ...query,
     };
+    // The caller may have named the exchange's own trigger, which tells how the order is filled then.
+    if (type === 'MARKET' || order.trigger?.executionPriceType === 'MARKET') {
+      this.checkWorstPrice('createOrder', side, order.price, this.safeText(order.trigger, 'triggerPrice'));
+    }
+    return order;
   }
 
   /** Post-only has a field of its own. */
@@ -147,18 +152,21 @@ export class ExtendedOrderRequests extends ExtendedAccount {
     };
   }
 
-  private legsOf(market: Market, params: Dict): Dict | undefined {
+  private legsOf(market: Market, side: string, params: Dict): Dict | undefined {
     const given = legNames.filter((name) => params[name]);
     if (given.length === 0) return undefined;
-    return Object.fromEntries(given.map((name) => [name, this.legOf(market, name, params[name])]));
+    return Object.fromEntries(given.map((name) => [name, this.legOf(market, side, name, params[name])]));
   }
 
-  private legOf(market: Market, name: string, leg: Dict): Dict {
+  private legOf(market: Market, side: string, name: string, leg: Dict): Dict {
     const [triggerPrice, price] = ['triggerPrice', 'price'].map((key) => {
       const value = this.priceToPrecision(market.symbol, this.safeString(leg, key));
       if (value !== undefined) return value;
       throw new ArgumentsRequired(`${this.id} createOrder() requires a ${key} in params["${name}"]`);
     });
+    if (this.safeStringUpper(leg, 'type') === 'MARKET') {
+      this.checkWorstPrice('createOrder', side, price, triggerPrice);
+    }
     return {
       triggerPrice,
       price,

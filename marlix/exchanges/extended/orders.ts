@@ -1,4 +1,5 @@
-import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidOrder, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { withoutMarks } from '../../base/support/index.ts';
 import { ExtendedOrderRequests } from './orderRequests.ts';
@@ -35,8 +36,8 @@ export class ExtendedOrders extends ExtendedOrderRequests {
   }
 
   /**
-   * A new order takes the place of the old one, which lends it the terms that the call leaves open. A trigger, stop
-   * loss or take profit must be given again.
+   * A new order takes the place of the old one, which lends it the terms that the call leaves open; of the amount, what
+   * is not filled yet. A trigger, stop loss or take profit must be given again.
    */
   override async editOrder(
     id: string,
@@ -59,7 +60,7 @@ export class ExtendedOrders extends ExtendedOrderRequests {
     };
     const isWhole = [amount, price, ...Object.values(given)].every((value) => this.valueIsDefined(value));
     const old = isWhole ? {} : this.recordOf((await this.v1PrivateGetUserOrdersId({ id })).data);
-    const newAmount = amount ?? this.safeNumber(old, 'qty');
+    const newAmount = amount ?? this.unfilledAmount(id, old);
     if (newAmount === undefined) {
       throw new ArgumentsRequired(
         `${this.id} editOrder() requires an amount argument or an existing order with qty`,
@@ -84,6 +85,12 @@ export class ExtendedOrders extends ExtendedOrderRequests {
     });
     this.refuseLostConditions(old, built.request);
     return this.sendOrder('editOrder', built);
+  }
+
+  private unfilledAmount(id: string, raw: Dict): Num {
+    const amount = Precise.stringSub(this.safeText(raw, 'qty'), this.safeText(raw, 'filledQty') ?? '0');
+    if (amount === undefined || Precise.stringGt(amount, '0')) return this.parseNumber(amount);
+    throw new InvalidOrder(`${this.id} editOrder() places no new order: ${id} was filled already`);
   }
 
   /** A waiting order would be filled at once, and a position would be left without its exit. */

@@ -4,7 +4,7 @@ import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { LighterCore } from './core.ts';
 
-const FIRST_KEY_INDEX = 4;
+const FIRST_KEY_INDEX = 3;
 const LAST_KEY_INDEX = 254;
 /** "0x" and 64 digits. */
 const WALLET_KEY_LENGTH = 66;

@@ -3,6 +3,9 @@ import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/re
 import { LighterMarketData } from './marketData.ts';
 import { orderTypeNames, timeInForceNames } from './tables.ts';
 
+/** How far beyond its trigger an attached market exit may be filled, unless the caller names its price. */
+const EXIT_SLIPPAGE = 0.05;
+
 /** The exchange's names by ours; a market order is always immediate. */
 const ownTimesInForce = { gtt: 'good-till-time', gtc: 'good-till-time', ioc: 'immediate-or-cancel' };
 
@@ -21,7 +24,7 @@ const termNames = [
 export class LighterOrderRequests extends LighterMarketData {
   /**
    * The order, then its attached stop loss and take profit. A market order needs a price too: the worst that it may
-   * get. A plain `triggerPrice` is a stop loss.
+   * get, beyond its trigger if it has one. A plain `triggerPrice` is a stop loss.
    */
   createOrderRequest(
     symbol: string,
@@ -55,12 +58,11 @@ export class LighterOrderRequests extends LighterMarketData {
     const isImmediateLimit = timeInForce === 'immediate-or-cancel' && !isMarket;
     const usualExpiry = timeInForce === 'good-till-time' ? -1 : 0;
     const clientId = this.safeStringN(params, clientIdNames);
-    const { size, limit, trigger } = this.scaledTerms(
-      market,
-      amount,
-      price,
-      stopLossPrice ?? takeProfitPrice,
-    );
+    const waitsFor = stopLossPrice ?? takeProfitPrice;
+    const { size, limit, trigger } = this.scaledTerms(market, amount, price, waitsFor);
+    if (isMarket) {
+      this.checkWorstPrice('createOrder', side, this.priceToPrecision(symbol, price), waitsFor);
+    }
     const order = {
       market_index: this.wholeNumber(market.id),
       nonce: nonce === undefined ? undefined : this.wholeNumber(nonce),
@@ -107,7 +109,8 @@ export class LighterOrderRequests extends LighterMarketData {
         `${this.id} createOrder() supports only limit and market orders in params["${name}"]`,
       );
     }
-    const price = this.safeNumber2(exit, 'price', priceName, trigger);
+    const slippage = type === 'limit' ? 0 : side === 'buy' ? EXIT_SLIPPAGE : -EXIT_SLIPPAGE;
+    const price = this.safeNumber2(exit, 'price', priceName, trigger * (1 + slippage));
     const terms = { ...params, [priceName]: trigger, reduceOnly: true };
     return { ...this.createOrderRequest(symbol, type, side, 0, price, terms)[0], client_order_index: 0 };
   }

@@ -66,12 +66,11 @@ export class LighterOrders extends LighterOrderRequests {
       params,
     );
     const terms = this.refuseUnreadParameters('editOrder', rest);
-    const { size, limit, trigger } = this.scaledTerms(
-      market,
-      amount,
-      price,
-      triggerPrice ?? stopLossPrice ?? takeProfitPrice,
-    );
+    const waitsFor = triggerPrice ?? stopLossPrice ?? takeProfitPrice;
+    const { size, limit, trigger } = this.scaledTerms(market, amount, price, waitsFor);
+    if (type === 'market') {
+      this.checkWorstPrice('editOrder', side, this.priceToPrecision(symbol, price), waitsFor);
+    }
     const [indices, query] = await this.indicesOf('editOrder', terms);
     const signer = await this.loadTradingSigner(indices, query);
     const request = this.withoutStoppedFee({

@@ -99,7 +99,7 @@ export const options = {
   chainId: chainIds.main,
   // Without it, the first account of the wallet.
   accountIndex: undefined,
-  // 4 to 254; without it, 254.
+  // 3 to 254; without it, 254.
   apiKeyIndex: undefined,
   // The files of the exchange's signing module and of Go's runtime script.
   libraryPath: undefined,

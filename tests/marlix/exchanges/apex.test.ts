@@ -205,7 +205,8 @@ testAdapter(apex, credentials, markets, {
       (['buy', 'sell'] as const).flatMap((side) =>
         ['ascending', 'descending'].map((triggerDirection) => {
           const params = { triggerPrice: 5, triggerDirection };
-          const { type, ...request } = exchange.createOrderRequest(symbol, 'market', side, 1, 6, params);
+          const worst = side === 'buy' ? 6 : 4;
+          const { type, ...request } = exchange.createOrderRequest(symbol, 'market', side, 1, worst, params);
           return [type, request.triggerPrice, request.triggerDirection];
         }),
       ),
@@ -221,6 +222,11 @@ testAdapter(apex, credentials, markets, {
     call: (exchange) => exchange.createOrder(symbol, 'limit', 'sell', 1, 4, { triggerPrice: 5 }),
     dialogue: {},
     throws: new ArgumentsRequired(),
+  },
+  'a stop at the market is not signed at its trigger, where nobody would fill it': {
+    call: (exchange) => exchange.createOrder(symbol, 'STOP_MARKET', 'sell', 1, 5, { triggerPrice: 5 }),
+    dialogue: {},
+    throws: new InvalidOrder(),
   },
   'a stop that buys at the market is not signed at 0': {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 1, undefined, { stopLossPrice: 5 }),

@@ -204,21 +204,22 @@ testAdapter(backpack, credentials, markets, {
     dialogue: { 'GET /api/v1/time': '1753131712992' },
     returns: 1753131712992,
   },
-  'a position is short when its cost is below zero, and leaves out the open orders': {
-    call: (exchange) => exchange.fetchPositions([]),
-    dialogue: {
-      'GET /api/v1/position': [
-        {
-          symbol: 'SOL_USDC_PERP',
-          netCost: '-120',
-          netQuantity: '-1',
-          netExposureQuantity: '9',
-          markPrice: '125',
-        },
-      ],
+  'a position is short when its quantity is below zero, whatever it has cost, and leaves out the open orders':
+    {
+      call: (exchange) => exchange.fetchPositions([]),
+      dialogue: {
+        'GET /api/v1/position': [
+          {
+            symbol: 'SOL_USDC_PERP',
+            netCost: '80',
+            netQuantity: '-1',
+            netExposureQuantity: '9',
+            markPrice: '125',
+          },
+        ],
+      },
+      returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', contracts: 1, notional: 125, hedged: false }],
     },
-    returns: [{ symbol: 'SOL/USDC:USDC', side: 'short', contracts: 1, notional: 125, hedged: false }],
-  },
   'deposits of one coin stand among others, until the time asked for': {
     call: (exchange) => exchange.fetchDeposits('SOL', 1, 1, { until: 9 }),
     dialogue: {
@@ -228,6 +229,11 @@ testAdapter(backpack, credentials, markets, {
       ],
     },
     returns: [{ id: '2', status: 'pending' }],
+  },
+  'a deposit address names the network that it was asked for': {
+    call: (exchange) => exchange.fetchDepositAddress('USDC', { network: 'ERC20' }),
+    dialogue: { 'GET /wapi/v1/capital/deposit/address?blockchain=Ethereum': { address: '0xabc' } },
+    returns: { currency: 'USDC', network: 'ERC20', address: '0xabc' },
   },
   'a withdrawal names its blockchain': {
     call: (exchange) => exchange.withdraw('USDC', 5, '0xabc', undefined, { network: 'ERC20' }),

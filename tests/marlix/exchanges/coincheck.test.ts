@@ -1,7 +1,12 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, AuthenticationError, BadSymbol } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  AuthenticationError,
+  BadSymbol,
+  InvalidOrder,
+} from '../../../marlix/base/errors.ts';
 import { coincheck } from '../../../marlix/exchanges/coincheck.ts';
-import { now, testAdapter } from '../harness.ts';
+import { inTurn, now, testAdapter } from '../harness.ts';
 
 const signatureOf = (nonce: number, rest: string) =>
   createHmac('sha256', 'secret').update(`${nonce}https://coincheck.com/api/${rest}`).digest('hex');
@@ -50,6 +55,53 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
       'GET /api/exchange/orders/opens': { orders: [{ id: 7, pair: 'btc_jpy', pending_amount: '0.5' }] },
     },
     returns: [{ id: '7', remaining: 0.5, amount: undefined, filled: undefined }],
+  },
+  'an order tells what was filled, and its trigger; an expired one is not open': {
+    call: (exchange) => exchange.fetchOrder('7'),
+    dialogue: {
+      'GET /api/exchange/orders/7': {
+        success: true,
+        id: 7,
+        pair: 'btc_jpy',
+        status: 'PARTIALLY_FILLED_EXPIRED',
+        order_type: 'market_buy',
+        rate: null,
+        stop_loss_rate: '105.0',
+        amount: null,
+        market_buy_amount: '900.0',
+        executed_amount: '3',
+        executed_market_buy_amount: '300.0',
+        created_at: '2015-01-10T05:55:38.000Z',
+      },
+    },
+    returns: {
+      symbol: 'BTC/JPY',
+      status: 'expired',
+      type: 'market',
+      side: 'buy',
+      triggerPrice: 105,
+      filled: 3,
+      cost: 300,
+      average: 100,
+    },
+  },
+  'an edit does not buy again what was filled before the cancel came': {
+    call: (exchange) => exchange.editOrder('7', 'BTC/JPY', 'limit', 'buy', 0.5, 101),
+    dialogue: {
+      'GET /api/exchange/orders/7': inTurn(
+        { id: 7, pair: 'btc_jpy', status: 'NEW', amount: '0.5', executed_amount: '0' },
+        { id: 7, pair: 'btc_jpy', status: 'FILLED', amount: '0.5', executed_amount: '0.5' },
+      ),
+      'DELETE /api/exchange/orders/7': { success: true, id: 7 },
+    },
+    throws: new InvalidOrder('coincheck editOrder() places no new order: 7 was filled already'),
+  },
+  'nor does it make a plain order of a stop': {
+    call: (exchange) => exchange.editOrder('7', 'BTC/JPY', 'limit', 'sell', 0.5, 99),
+    dialogue: {
+      'GET /api/exchange/orders/7': { id: 7, status: 'WAITING_FOR_TRIGGER', stop_loss_rate: '105' },
+    },
+    throws: new InvalidOrder(),
   },
   'a market buy sends its cost and no amount, as a signed form': {
     call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'buy', 1, undefined, { cost: 5000 }),

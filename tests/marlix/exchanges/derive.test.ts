@@ -211,6 +211,19 @@ testAdapter(derive, { ...keys, options }, markets, {
     dialogue: {},
     returns: [NotSupported, NotSupported],
   },
+  'an order that waits, and then goes at the market, has a price beyond its trigger': {
+    call: async (exchange) => {
+      const terms = [symbol, 'market', 'sell', 1, 2000] as const;
+      const orders = [
+        exchange.createOrder(...terms, { stopLossPrice: 2000 }),
+        exchange.editOrder('o1', ...terms, { trigger_price: '2000', trigger_type: 'stoploss' }),
+      ];
+      return Promise.all(orders.map((order) => order.catch((error) => error.constructor)));
+    },
+    settings: { options: { ...options, max_fee: 1 } },
+    dialogue: {},
+    returns: [InvalidOrder, InvalidOrder],
+  },
   'reduce-only does not go with post-only, under any name': {
     call: (exchange) =>
       exchange.editOrder('o1', symbol, 'limit', 'buy', 1, 2000, {

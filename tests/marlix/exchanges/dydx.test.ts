@@ -126,6 +126,34 @@ testAdapter(dydx, credentials, markets, {
     dialogue: { ...account, ...height },
     throws: new BadRequest(),
   },
+  'an order with a trigger is a stop loss or takes a profit, by the direction that it waits for': {
+    call: (exchange) =>
+      (['buy', 'sell'] as const).flatMap((side) =>
+        ['ascending', 'descending'].map((triggerDirection) => {
+          const params = { triggerPrice: 50000, triggerDirection, latestBlockHeight: 1 };
+          const worst = side === 'buy' ? 50001 : 49999;
+          const [, message] = exchange.createOrderRequest(symbol, 'market', side, 1, worst, params);
+          return message.value.order.conditionType;
+        }),
+      ),
+    dialogue: {},
+    returns: [1, 2, 2, 1],
+  },
+  'and is not sent without it, where it could fill at once': {
+    call: (exchange) => exchange.createOrder(symbol, 'limit', 'buy', 1, 50000, { triggerPrice: 50000 }),
+    dialogue: { ...account, ...height },
+    throws: new ArgumentsRequired(),
+  },
+  'a stop at the market is not sent with its trigger as the worst price, at which nobody would fill it': {
+    call: (exchange) => exchange.createOrder(symbol, 'market', 'sell', 1, 50000, { stopLossPrice: 50000 }),
+    dialogue: { ...account, ...height },
+    throws: new InvalidOrder(),
+  },
+  'no order is cancelled for a new one: nobody could tell whether it was filled': {
+    call: (exchange) => exchange.editOrder('7', symbol, 'limit', 'buy', 1, 50000),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a market order needs the worst price that it accepts': {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'buy', 1),
     dialogue: { ...account, ...height },

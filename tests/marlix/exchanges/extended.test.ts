@@ -4,9 +4,11 @@ import {
   BadRequest,
   BadResponse,
   InsufficientFunds,
+  InvalidOrder,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
 import { extended } from '../../../marlix/exchanges/extended/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -207,6 +209,20 @@ testAdapter(extended, credentials, undefined, {
     dialogue: catalogue,
     throws: new ArgumentsRequired('extended createOrder() requires a price in params["takeProfit"]'),
   },
+  'an order or leg that waits, and then goes at the market, has a price beyond its trigger': {
+    call: async (exchange) => {
+      const place = (type: string, params: Dict) =>
+        exchange.createOrder(symbol, type, 'sell', 0.001, 50000, params).catch((error) => error.constructor);
+      const trigger = { triggerPrice: '50000', direction: 'DOWN', executionPriceType: 'MARKET' };
+      return [
+        await place('market', { stopLossPrice: 50000 }),
+        await place('conditional', { trigger }),
+        await place('limit', { stopLoss: { triggerPrice: 51000, price: 50900, type: 'market' } }),
+      ];
+    },
+    dialogue: catalogue,
+    returns: [InvalidOrder, InvalidOrder, InvalidOrder],
+  },
   'a trigger is not dropped for a leg': {
     call: sell({ triggerPrice: 1, triggerDirection: 'down', takeProfit: { triggerPrice: 2, price: 2 } }),
     dialogue: catalogue,
@@ -217,17 +233,29 @@ testAdapter(extended, credentials, undefined, {
     dialogue: catalogue,
     throws: new NotSupported(),
   },
-  'an edit replaces the old order and keeps its terms': {
+  'an edit replaces what is left of the old order and keeps its terms': {
     call: (exchange) =>
       exchange.editOrder('5', symbol, 'limit', 'sell', undefined, 50000, { clientOrderId: 'c1' }),
     settings: { options: { builderFee: false } },
     dialogue: {
       ...placed,
       'GET /api/v1/user/orders/5': {
-        data: { externalId: 'c0', qty: '0.001', price: '1', expireTime: expiryEpochMillis, reduceOnly: true },
+        data: {
+          externalId: 'c0',
+          qty: '0.003',
+          filledQty: '0.002',
+          price: '1',
+          expireTime: expiryEpochMillis,
+          reduceOnly: true,
+        },
       },
     },
     body: { ...sale, reduceOnly: true, cancelId: 'c0' },
+  },
+  'an edit does not buy a filled order again': {
+    call: (exchange) => exchange.editOrder('5', symbol, 'limit', 'sell', undefined, 50000),
+    dialogue: { 'GET /api/v1/user/orders/5': { data: { externalId: 'c0', qty: '0.3', filledQty: '0.3' } } },
+    throws: new InvalidOrder('extended editOrder() places no new order: 5 was filled already'),
   },
   'an edit does not make a waiting order one that is filled at once': {
     call: (exchange) => exchange.editOrder('5', symbol, 'limit', 'sell', 0.002),

@@ -146,7 +146,7 @@ testAdapter(lighter, ofWallet(), undefined, {
 
 const auths = {
   7: { 254: { lighterPrivateKey: 'the-api-key' } },
-  8: { 5: { lighterPrivateKey: 'key-of-five' } },
+  8: { 3: { lighterPrivateKey: 'key-of-three' } },
 };
 const withApiKey = (options: Dict = {}) => ({
   walletAddress: wallet,
@@ -207,6 +207,30 @@ testAdapter(lighter, withApiKey(), undefined, {
     ),
     returns: { type: 'market', side: 'sell', triggerPrice: 2.05, stopLossPrice: 2.05 },
   },
+  'an exit at the market may be filled 5 % beyond its trigger, if the caller names no price': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      const exits = { stopLoss: { triggerPrice: 2, type: 'market' }, takeProfit: { triggerPrice: 3 } };
+      return (['buy', 'sell'] as const).map((side) => {
+        const [, ...orders] = exchange.createOrderRequest(symbol, 'limit', side, 1, 2.5, exits);
+        return orders.map((order) => order.avg_execution_price);
+      });
+    },
+    dialogue: catalogue,
+    returns: [
+      [190, 300],
+      [210, 300],
+    ],
+  },
+  'an order that waits, and then goes at the market, has a price beyond its trigger': {
+    call: async (exchange) => {
+      const terms = [symbol, 'market', 'sell', 1, 2, { triggerPrice: 2 }] as const;
+      const orders = [exchange.createOrder(...terms), exchange.editOrder('55', ...terms)];
+      return Promise.all(orders.map((order) => order.catch((error) => error.constructor)));
+    },
+    dialogue: catalogue,
+    returns: [InvalidOrder, InvalidOrder],
+  },
   'the amount of an exit is not cut down to 0': {
     call: (exchange) => exchange.createOrder(symbol, 'market', 'sell', 0.001, 2, { stopLossPrice: 2.05 }),
     dialogue: catalogue,
@@ -239,7 +263,7 @@ testAdapter(lighter, withApiKey(), undefined, {
     throws: new InsufficientFunds('lighter {"code":21739,"msg":"no"}'),
   },
   'a private read carries the token of the account and key that the call names': {
-    call: (exchange) => exchange.fetchMyTrades(symbol, undefined, 500, { account_index: 8, apiKeyIndex: 5 }),
+    call: (exchange) => exchange.fetchMyTrades(symbol, undefined, 500, { account_index: 8, apiKeyIndex: 3 }),
     dialogue: {
       ...catalogue,
       'GET /api/v1/trades?sort_by=timestamp&limit=100&account_index=8&market_id=0': {
@@ -258,7 +282,7 @@ testAdapter(lighter, withApiKey(), undefined, {
         ],
       },
     },
-    headers: { authorization: `token:${Math.floor(now / 1000) + 28800}:5:8` },
+    headers: { authorization: `token:${Math.floor(now / 1000) + 28800}:3:8` },
     returns: [
       { symbol, side: 'buy', order: '11', takerOrMaker: 'maker', fee: { cost: 0.06, currency: 'USDC' } },
     ],

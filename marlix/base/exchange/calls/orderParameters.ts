@@ -1,4 +1,5 @@
 import { ArgumentsRequired, BadRequest, InvalidOrder, NotSupported } from '../../errors.ts';
+import { Precise } from '../../precise.ts';
 import type { Dict, Market, Num, OrderRequest, OrderSide, OrderType, Str } from '../../records.ts';
 import { EmulationLink } from './emulation.ts';
 
@@ -210,6 +211,20 @@ export class OrderParametersLink extends EmulationLink {
   checkTriggerTerms(isPostOnly: boolean, timeInForce: Str, refusedTimes = ['IOC', 'FOK']): void {
     const refused = isPostOnly ? 'post-only' : refusedTimes.find((name) => name === timeInForce);
     if (refused) throw new InvalidOrder(`${this.id} createOrder() trigger orders cannot be ${refused}`);
+  }
+
+  /**
+   * For market orders, where the exchange takes `price` as the worst that they may get: once one has waited for its
+   * trigger, it is filled only if that price lies beyond it.
+   */
+  checkWorstPrice(methodName: string, side: Str, price: Str, triggerPrice: Str): void {
+    if (!side || !price || !triggerPrice) return;
+    const isBuy = side.toLowerCase() === 'buy';
+    const isBeyond = isBuy ? Precise.stringGt(price, triggerPrice) : Precise.stringLt(price, triggerPrice);
+    if (isBeyond) return;
+    throw new InvalidOrder(
+      `${this.id} ${methodName}() requires a price ${isBuy ? 'above' : 'below'} the trigger ${triggerPrice} for a market order: it is the worst that the order may get`,
+    );
   }
 
   /** Whether waiting orders are meant, and the parameters without the word for it. Any value but a "no" means them. */
