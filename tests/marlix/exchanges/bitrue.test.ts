@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import {
   BadResponse,
   DDoSProtection,
+  InvalidOrder,
   NotSupported,
   OrderNotFound,
   RateLimitExceeded,
@@ -256,6 +257,13 @@ testAdapter(bitrue, credentials, markets, {
       'POST /fapi/v2/cancel': inTurn({ code: '-1015', msg: 'Too many' }, ended, placed),
     },
     throws: new RateLimitExceeded(),
+  },
+  'a waiting order of a contract is not replaced by a plain one': {
+    call: (exchange) => exchange.editOrder('1', linear, 'limit', 'sell', 1, 100),
+    dialogue: {
+      'GET /fapi/v2/order?*': { code: 0, data: [{ orderId: 1, status: 'INIT', triggerPrice: 90 }] },
+    },
+    throws: new InvalidOrder(),
   },
   'without a kind, transfers of both ways come, equal ones too': {
     call: (exchange) => exchange.fetchTransfers('USDT', undefined, 3),
