@@ -8,6 +8,12 @@ const statusesByType = {
 
 const transferStatuses = { '0': 'pending', '1': 'ok', '2': 'failed' };
 
+/** Each has a list of its own. */
+const transferTypes = ['wallet_to_contract', 'contract_to_wallet'];
+
+/** What transfers call the spot account. */
+const namesOfWallet = ['wallet', 'funding', 'fund'];
+
 /** Balances, and money that comes, goes or changes accounts. */
 export class BitrueFunds extends BitrueOrders {
   /** With `params.type` "swap" that of the linear perpetuals, or of the inverse ones by `subType`. */
@@ -15,6 +21,7 @@ export class BitrueFunds extends BitrueOrders {
     await this.loadMarkets();
     const [type, others] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
     const [subType, query] = this.handleSubTypeAndParams('fetchBalance', undefined, others);
+    this.checkAccountType('fetchBalance', type, ...namesOfWallet);
     if (type !== 'swap') return this.parseBalance(await this.spotV1PrivateGetAccount(query));
     const response = await this[`${subType === 'inverse' ? 'dapi' : 'fapi'}V2PrivateGetAccount`](query);
     return this.parseBalance(this.safeDict(this.recordOf(response), 'data', {}));
@@ -70,7 +77,8 @@ export class BitrueFunds extends BitrueOrders {
       params,
       sends,
     );
-    const request = { coin: currency.id, amount, addressTo: address, chainName: networkId, tag: memo };
+    const chainName = networkId ?? this.soleNetworkId(currency);
+    const request = { coin: currency.id, amount, addressTo: address, chainName, tag: memo };
     const response = await this.spotV1PrivatePostWithdrawCommit({ ...request, ...query });
     const withdrawal = this.parseTransaction(this.recordOf(response.data), currency);
     return this.requireWithdrawalId({ ...withdrawal, type: 'withdrawal' });
@@ -155,15 +163,19 @@ export class BitrueFunds extends BitrueOrders {
     return { ...this.parseTransfer({ ...request, ...info }, currency), info };
   }
 
-  /** `params.type` is "wallet_to_contract" or "contract_to_wallet". Also reads `until`. */
+  /** `params.type` is "wallet_to_contract" or "contract_to_wallet"; without it both come. Also reads `until`. */
   override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const [transferType, others] = this.handleParamString2(params, 'type', 'transferType');
-    const terms = { transferType, coinSymbol: currency?.id, beginTime: since, limit };
+    const [type, others] = this.handleParamString2(params, 'type', 'transferType');
+    const terms = { coinSymbol: currency?.id, beginTime: since, limit };
     const [request, query] = this.handleUntilOption('endTime', terms, others);
-    const response = await this.fapiV2PrivateGetFuturesTransferHistory({ ...request, ...query });
-    return this.parseTransfers(this.safeList(response, 'data'), currency, since, limit);
+    const lists = (type ? [type] : transferTypes).map(async (transferType) => {
+      const ofWay = { transferType, ...request, ...query };
+      const response = await this.fapiV2PrivateGetFuturesTransferHistory(ofWay);
+      return this.parseTransfers(this.safeList(response, 'data'), currency, since, limit);
+    });
+    return this.sortBy((await Promise.all(lists)).flat(), 'timestamp');
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {

@@ -1,6 +1,7 @@
-import { NotSupported } from '../../base/errors.ts';
+import { NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { sendCancels } from '../../protocols/records/manyCancels.ts';
 import { BitrueMarketData } from './marketData.ts';
 
 const orderStatuses = {
@@ -15,6 +16,10 @@ const orderStatuses = {
   REJECTED: 'rejected',
   EXPIRED: 'expired',
 };
+
+/** "Order status does not allow cancellation". */
+const endedCode = /"code":\s*"?-1145\b/;
+const hasEnded = (error: any): boolean => error instanceof OrderNotFound || endedCode.test(error.message);
 
 /** Finds and cancels orders, and lists own trades. All of it needs a symbol. */
 export class BitrueOrderQueries extends BitrueMarketData {
@@ -64,16 +69,21 @@ export class BitrueOrderQueries extends BitrueMarketData {
     return this.requireOrderId(order, 'cancelOrder');
   }
 
-  /** Of one perpetual. */
+  /** Of one perpetual. The exchange cancels them one by one. */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     if (!market.swap) throw new NotSupported(`${this.id} cancelAllOrders only support future markets`);
     const request = { contractName: market.id, ...params };
-    const response = await this[`${this.futuresGroupOf(market)}V2PrivatePostAllOpenOrders`](request);
-    const orders = this.parseOrders(this.safeList(response, 'data'), market);
+    const response = await this[`${this.futuresGroupOf(market)}V2PrivateGetOpenOrders`](request);
+    const orders = this.safeRecords(response, 'data');
     this.requireOrderProof(orders.length > 0 || this.isSuccess(response), 'cancelAllOrders');
-    return orders;
+    const cancels = orders.map((raw) => {
+      const id = this.safeString(raw, 'orderId', '');
+      const conditionOrder = this.safeBool(raw, 'conditionOrder') || undefined;
+      return this.cancelOrder(id, market.symbol, { conditionOrder, ...params });
+    });
+    return sendCancels(cancels, hasEnded);
   }
 
   protected override async requiredMarket(operation: string, symbol: Str): Promise<Market> {
@@ -116,7 +126,7 @@ export class BitrueOrderQueries extends BitrueMarketData {
       timeInForce,
       postOnly: type === 'limit_maker' || type === 'post_only' || timeInForce === 'GTX',
       price: this.safeString(raw, 'price'),
-      triggerPrice: this.omitZero(this.safeString(raw, 'stopPrice')),
+      triggerPrice: this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
       amount: this.safeString(raw, 'origQty'),
       filled,
       cost: this.safeString2(raw, 'cummulativeQuoteQty', 'cumQuote'),

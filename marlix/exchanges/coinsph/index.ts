@@ -137,7 +137,7 @@ export class coinsph extends CoinsphOrders {
     const currency = this.currency(code);
     const request = { coin: currency.id, network: this.networkCodeToId(network, currency.code) };
     const response = await this.privateGetOpenapiWalletV1DepositAddress({ ...request, ...query });
-    return this.parseDepositAddress(response, currency);
+    return this.addressOnNetwork(this.parseDepositAddress(response, currency), network);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

@@ -42,14 +42,28 @@ export class HashkeyFunds extends HashkeyOrders {
   override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const [network = this.defaultNetworkCode(code), query] = this.handleNetworkCodeAndParams(params);
-    const request = { coin: currency.id, chainType: this.networkCodeToId(network, code), ...query };
+    const [given, query] = this.handleNetworkCodeAndParams(params);
+    const isChosen = given || query.chainType;
+    const [network, chainType] = isChosen
+      ? [given, this.networkCodeToId(given, code)]
+      : this.chainWithoutChoice(currency);
+    const request = { coin: currency.id, chainType, ...query };
     const address = this.parseDepositAddress(
       await this.privateGetApiV1AccountDepositAddress(request),
       currency,
     );
     // A caller's own `chainType` takes the place of ours, and the address is then of that chain.
     return { ...address, network: query.chainType ? this.networkIdToCode(query.chainType, code) : network };
+  }
+
+  /** The default network counts only where the coin has it. */
+  private chainWithoutChoice({ code, networks }: Currency): [network: Str, chainType: Str] {
+    const usual = this.defaultNetworkCode(code);
+    const listed = Object.keys(networks ?? {});
+    const isUsual = listed.length === 0 || listed.some((network) => this.isSameNetwork(network, usual, code));
+    if (isUsual) return [usual, this.networkCodeToId(usual, code)];
+    const network = this.selectNetworkCodeFromUnifiedNetworks(code, undefined, networks);
+    return [network, networks[network]!.id];
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

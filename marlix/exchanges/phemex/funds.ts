@@ -30,6 +30,8 @@ const transactionStatuses = {
   Cancelled: 'canceled',
 };
 
+const kindsOfDeposit = { compensatedeposit: 'deposit' };
+
 /** All others are under way. */
 const endedTransfers = { '3': 'failed', '10': 'ok', '11': 'failed' };
 
@@ -37,24 +39,29 @@ const endedTransfers = { '3': 'failed', '10': 'ok', '11': 'failed' };
 const moves = { 'future to spot': 1, 'spot to future': 2 };
 const accountsOfSides = { '1': ['swap', 'spot'], '2': ['spot', 'swap'] };
 
+/** The usual lists of payments need a currency; newer ones give those of all. */
+const namesCurrency = (currency: Currency | undefined, params: Dict): boolean =>
+  Boolean(currency ?? params.currency);
+
 /** Money that comes, goes, changes accounts or is converted. */
 export class PhemexFunds extends PhemexOrderQueries {
   override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     await this.loadMarkets();
     const currency = this.currency(code);
     const [wanted, { chainName, ...query }] = this.handleNetworkCodeAndParams(params);
-    const network: Str = wanted ?? chainName ?? this.defaultNetworkCode(currency.code);
+    const network: Str = (wanted ?? chainName ?? this.defaultNetworkCode(currency.code))?.toUpperCase();
     if (!network)
       throw new ArgumentsRequired(`${this.id} fetchDepositAddress() requires a network parameter`);
+    const chain = this.translate(this.options.networks, network);
     const response = await this.privateGetExchangeWalletsV2DepositAddress({
       currency: currency.id,
-      chainName: this.translate(this.options.networks, network.toUpperCase()),
+      chainName: chain,
       ...query,
     });
     return {
       info: response,
       currency: currency.code,
-      network: undefined,
+      network: wanted ? network : this.networkIdToCode(chain, currency.code),
       address: this.checkAddress(this.safeString(response.data, 'address')),
       tag: this.safeText(response.data, 'tag'),
     };
@@ -63,17 +70,18 @@ export class PhemexFunds extends PhemexOrderQueries {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetExchangeWalletsDepositList({ currency: currency?.id, ...params });
+    const response = namesCurrency(currency, params)
+      ? await this.privateGetExchangeWalletsDepositList({ currency: currency?.id, ...params })
+      : await this.privateGetPhemexDepositWalletsApiDepositHist({ limit, ...params });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetExchangeWalletsWithdrawList({
-      currency: currency?.id,
-      ...params,
-    });
+    const response = namesCurrency(currency, params)
+      ? await this.privateGetExchangeWalletsWithdrawList({ currency: currency?.id, ...params })
+      : await this.privateGetPhemexWithdrawWalletsApiWithdrawHist({ limit, ...params });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
 
@@ -121,7 +129,8 @@ export class PhemexFunds extends PhemexOrderQueries {
       address,
       addressTo: address,
       // Only withdrawals tell a fee.
-      type: fee === undefined ? this.safeStringLower(raw, 'type') : 'withdrawal',
+      type:
+        fee === undefined ? this.translate(kindsOfDeposit, this.safeStringLower(raw, 'type')) : 'withdrawal',
       amount: amountOf('amountEv', 'amountRv'),
       currency: own.code,
       status: this.parseTransactionStatus(this.safeString(raw, 'status')),

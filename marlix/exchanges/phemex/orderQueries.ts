@@ -2,7 +2,10 @@ import { OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { PhemexOrders } from './orders.ts';
 
-const MOST_TRADES = 200;
+const DAY = 86_400_000;
+
+/** Of past orders and of own trades. */
+const LONGEST_PAGE = 200;
 
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class PhemexOrderQueries extends PhemexOrders {
@@ -43,7 +46,8 @@ export class PhemexOrderQueries extends PhemexOrders {
     const currency = this.hasPlainNumbers(market) ? market.settle : undefined;
     const terms = { symbol: market.id, start: since, limit, currency };
     const [request, query] = this.handleUntilOption('end', terms, params);
-    const response = await this.sendFor('fetchOrders', market, { ...request, ...query });
+    const asked = { ...request, ...query };
+    const response = await this.sendFor('fetchOrders', market, currency ? this.withWholeRange(asked) : asked);
     return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
   }
 
@@ -69,13 +73,22 @@ export class PhemexOrderQueries extends PhemexOrders {
     let response;
     if (market === undefined || this.hasPlainNumbers(market)) {
       const currency = settle ?? market?.settle ?? 'USDT';
-      response = await this.privateGetExchangeOrderV2OrderList({ ...request, currency, ...query });
+      const asked = { ...request, currency, ...query };
+      response = await this.privateGetExchangeOrderV2OrderList(this.withWholeRange(asked));
     } else if (market.swap) {
       response = await this.privateGetExchangeOrderList({ ...request, ...query });
     } else {
       response = await this.privateGetExchangeSpotOrder({ ...request, ...query });
     }
     return this.parseOrders(this.rowsOf(response), market, this.startOfCaller(params, since), limit);
+  }
+
+  /** Of swaps with plain numbers, the list of past orders needs all of this. It knows those of two months. */
+  private withWholeRange(request: Dict): Dict {
+    const now = this.milliseconds();
+    const { end = now, offset = 0, limit = LONGEST_PAGE } = request;
+    const { start = Math.min(now - 59 * DAY, end) } = request;
+    return { ...request, start, end, offset, limit };
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -87,7 +100,7 @@ export class PhemexOrderQueries extends PhemexOrders {
     let response;
     if (type !== 'spot' && (market === undefined || this.hasPlainNumbers(market))) {
       const currency = market?.settle ?? 'USDT';
-      const ofAccount = { ...request, currency, offset: 0, limit: limit ?? MOST_TRADES };
+      const ofAccount = { ...request, currency, offset: 0, limit: limit ?? LONGEST_PAGE };
       const { isTimed, ...rest } = query;
       response = isTimed
         ? await this.privateGetApiDataGFuturesTrades({ ...ofAccount, ...rest })

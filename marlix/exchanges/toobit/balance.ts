@@ -9,6 +9,7 @@ export class ToobitBalance extends ToobitMarketData {
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    this.checkAccountType('fetchBalance', type, 'main');
     const response = contractTypes.includes(type)
       ? await this.privateGetApiV1FuturesBalance()
       : await this.privateGetApiV1Account();

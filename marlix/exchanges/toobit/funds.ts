@@ -20,6 +20,7 @@ const transactionStatuses = {
 
 /** Money that comes, goes or changes accounts. */
 export class ToobitFunds extends ToobitOrders {
+  /** Between "spot" and "swap". The exchange wants the user's own id: give it as the setting `uid`. */
   override async transfer(
     code: string,
     amount: number,
@@ -29,7 +30,10 @@ export class ToobitFunds extends ToobitOrders {
   ) {
     await this.loadMarkets();
     const currency = this.currency(code);
+    const ownUid = this.uid || undefined;
     const response = await this.privatePostApiV1SubAccountTransfer({
+      fromUid: ownUid,
+      toUid: ownUid,
       asset: currency.id,
       quantity: this.currencyToPrecision(code, amount),
       fromAccountType: this.translate(this.options.accountsByType, fromAccount),
@@ -148,7 +152,9 @@ export class ToobitFunds extends ToobitOrders {
       chainType: this.listedChain(currency, network) ?? this.networkCodeToId(network, code),
       ...query,
     });
-    return this.parseDepositAddress(response, currency);
+    // A caller's own `chainType` takes the place of ours, and the address is then of that chain.
+    const asked = query.chainType ? this.networkIdToCode(query.chainType, code) : network;
+    return this.addressOnNetwork(this.parseDepositAddress(response, currency), asked);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
+import { sendCancels } from '../../protocols/records/manyCancels.ts';
 import { ToobitBalance } from './balance.ts';
 
 /** The answer to a cancel shows the order as it was before, or as it is afterwards. */
@@ -53,10 +54,11 @@ export class ToobitOrderQueries extends ToobitBalance {
     const market = this.marketOrNull(symbol);
     const [isSpot, query] = this.cancelsOnSpot('cancelAllOrders', market, params);
     const request = { symbol: market?.id, ...query };
-    const response = isSpot
-      ? await this.privateDeleteApiV1SpotOpenOrders(request)
-      : await this.privateDeleteApiV1FuturesBatchOrders(request);
-    return [this.safeOrder({ info: response })];
+    if (isSpot) return [this.safeOrder({ info: await this.privateDeleteApiV1SpotOpenOrders(request) })];
+    // Of swaps, one request cancels the orders of one side.
+    const sides = query.side ? [query.side] : ['BUY', 'SELL'];
+    const cancels = sides.map((side) => this.privateDeleteApiV1FuturesBatchOrders({ ...request, side }));
+    return (await sendCancels(cancels)).map((info) => this.safeOrder({ info }));
   }
 
   /** Gives only the orders that could not be cancelled: the exchange lists no others. */

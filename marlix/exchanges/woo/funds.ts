@@ -20,10 +20,12 @@ export class WooFunds extends WooOrderQueries {
   override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const [network, query] = this.handleNetworkCodeAndParams(params);
-    const request = { token: currency.id, network: this.networkCodeToId(network, currency.code) };
+    const [given, query] = this.handleNetworkCodeAndParams(params);
+    const networkId = this.networkCodeToId(given, currency.code) ?? this.soleNetworkId(currency);
+    const request = { token: currency.id, network: networkId };
     const response = await this.v3PrivateGetAssetWalletDeposit({ ...request, ...query });
-    return this.parseDepositAddress(this.recordOf(response.data), currency);
+    const address = this.parseDepositAddress(this.recordOf(response.data), currency);
+    return this.addressOnNetwork(address, given || this.networkIdToCode(networkId, currency.code));
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

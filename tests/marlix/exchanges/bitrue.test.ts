@@ -1,7 +1,14 @@
 import { createHmac } from 'node:crypto';
-import { BadResponse, DDoSProtection, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import {
+  BadResponse,
+  DDoSProtection,
+  InvalidOrder,
+  NotSupported,
+  OrderNotFound,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
 import { bitrue } from '../../../marlix/exchanges/bitrue/index.ts';
-import { now, testAdapter } from '../harness.ts';
+import { inTurn, now, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const hmac = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
@@ -20,6 +27,15 @@ const markets = [
   { id: 'E-BTC-USD', symbol: inverse },
 ];
 const placed = { code: '0', msg: 'Success', data: { orderId: 7 } };
+const ended = { code: '-1145', msg: 'Order status does not allow cancellation' };
+const openOrders = (count: number, terms = {}) => ({
+  code: '0',
+  data: Array.from({ length: count }, (_, index) => ({ orderId: index + 1, status: 'NEW', ...terms })),
+});
+const transfers = (transferType: string, ...times: number[]) => ({
+  code: '0',
+  data: times.map((ctime) => ({ transferType, symbol: 'USDT', amount: 1, status: 1, ctime })),
+});
 const swapOrder = {
   recvWindow: 5000,
   contractName: 'E-BTC-USDT',
@@ -193,6 +209,12 @@ testAdapter(bitrue, credentials, markets, {
       tag: 'memo',
     },
   },
+  'the only chain of a coin needs no choice, and goes by the name that the coin gives it': {
+    call: (exchange) => exchange.withdraw('SOL', 5, 'address'),
+    settings: { currencies: { SOL: { id: 'SOL', code: 'SOL', networks: { SOL: { id: 'SOL' } } } } },
+    dialogue: { 'POST /api/v1/withdraw/commit': { code: 200, data: { withdrawId: 3 } } },
+    body: signed('&coin=SOL&amount=5&addressTo=address&chainName=SOL'),
+  },
   'without a kind of tag, an underscore is part of the address': {
     call: (exchange) => exchange.fetchDeposits('USDT'),
     dialogue: {
@@ -216,8 +238,47 @@ testAdapter(bitrue, credentials, markets, {
   },
   'nor that all orders were cancelled': {
     call: (exchange) => exchange.cancelAllOrders(linear),
-    dialogue: { 'POST /fapi/v2/allOpenOrders': {} },
+    dialogue: { 'GET /fapi/v2/openOrders?contractName=E-BTC-USDT': {} },
     throws: new BadResponse(),
+  },
+  'the waiting orders of a contract are cancelled as such, and one that has ended needs no cancel': {
+    call: (exchange) => exchange.cancelAllOrders(inverse),
+    dialogue: {
+      'GET /dapi/v2/openOrders?*': openOrders(2, { conditionOrder: true }),
+      'POST /dapi/v2/cancel': inTurn(ended, placed),
+    },
+    body: /"contractName":"E-BTC-USD","conditionOrder":true\}$/,
+    returns: [{ id: '7', symbol: inverse }],
+  },
+  'a cancel that fails is told when all orders have been tried': {
+    call: (exchange) => exchange.cancelAllOrders(linear),
+    dialogue: {
+      'GET /fapi/v2/openOrders?*': openOrders(3),
+      'POST /fapi/v2/cancel': inTurn({ code: '-1015', msg: 'Too many' }, ended, placed),
+    },
+    throws: new RateLimitExceeded(),
+  },
+  'a waiting order of a contract is not replaced by a plain one': {
+    call: (exchange) => exchange.editOrder('1', linear, 'limit', 'sell', 1, 100),
+    dialogue: {
+      'GET /fapi/v2/order?*': { code: 0, data: [{ orderId: 1, status: 'INIT', triggerPrice: 90 }] },
+    },
+    throws: new InvalidOrder(),
+  },
+  'without a kind, transfers of both ways come, equal ones too': {
+    call: (exchange) => exchange.fetchTransfers('USDT', undefined, 3),
+    dialogue: {
+      'GET /fapi/v2/futures_transfer_history?transferType=wallet_to_contract&coinSymbol=USDT&limit=3':
+        transfers('wallet_to_contract', 1, 3, 3),
+      'GET /fapi/v2/futures_transfer_history?transferType=contract_to_wallet&coinSymbol=USDT&limit=3':
+        transfers('contract_to_wallet', 2),
+    },
+    returns: [{ fromAccount: 'contract' }, { timestamp: 3 }, { timestamp: 3 }],
+  },
+  'an account that nobody knows is not the spot account': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a refusal may be wrapped in another as text': {
     call: (exchange) => exchange.cancelOrder('1', spot),

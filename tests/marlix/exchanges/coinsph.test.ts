@@ -214,7 +214,14 @@ testAdapter(coinsph, credentials, markets, {
     },
     returns: { id: 'w1', type: 'withdrawal', currency: 'USDT' },
   },
-  'it needs one': {
+  'an address tells the network that was asked for': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
+    dialogue: {
+      [signed('GET /openapi/wallet/v1/deposit/address', 'coin=USDT&network=TRX')]: { address: 'Tabc' },
+    },
+    returns: { address: 'Tabc', network: 'TRC20' },
+  },
+  'a withdrawal needs one': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'Tabc'),
     dialogue: {},
     throws: new BadRequest('coinsph withdraw() require network parameter'),

@@ -9,7 +9,7 @@ import {
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { hashkey } from '../../../marlix/exchanges/hashkey/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { now, outcomeOf, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const day = 86_400_000;
@@ -23,6 +23,11 @@ const markets = [
 const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
 const signed = (text: string) => `${text}&signature=${signatureOf(text)}`;
 const form = (fields: string) => signed(`timestamp=${now}&${fields}`);
+const coinWith = (code: string, chains: { [network: string]: string }) => ({
+  id: code,
+  code,
+  networks: Object.fromEntries(Object.entries(chains).map(([network, id]) => [network, { id }])),
+});
 const limitBuy = { symbol: spot, type: 'limit', side: 'buy', amount: 1, price: 100 };
 
 testAdapter(hashkey, credentials, undefined, {
@@ -238,6 +243,25 @@ testAdapter(hashkey, credentials, markets, {
       [`GET /api/v1/account/deposit/address?${form('coin=USDT&chainType=Tron')}`]: { address: 'T123' },
     },
     returns: { address: 'T123', network: 'TRC20' },
+  },
+  'without a choice, an address is on the usual network, or else on that of the coin': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('BTC'),
+      await exchange.fetchDepositAddress('ETH'),
+      await outcomeOf(() => exchange.fetchDepositAddress('USDC')),
+    ],
+    settings: {
+      currencies: {
+        BTC: coinWith('BTC', { BTC: 'Bitcoin' }),
+        ETH: coinWith('ETH', { ARB: 'Arbitrum', ETH: 'ETH' }),
+        USDC: coinWith('USDC', { SOL: 'Solana', ARB: 'Arbitrum' }),
+      },
+    },
+    dialogue: {
+      'GET /api/v1/account/deposit/address?*&coin=BTC&chainType=Bitcoin&*': { address: 'bc1q23' },
+      'GET /api/v1/account/deposit/address?*&coin=ETH&chainType=ETH&*': { address: '0x123' },
+    },
+    returns: [{ network: 'BTC' }, { network: 'ERC20' }, { error: expect.any(NotSupported) }],
   },
   'a ledger entry that went out has no sign': {
     call: (exchange) => exchange.fetchLedger('USDT', 1, undefined, { until: 9, flowType: 'transfer' }),

@@ -18,6 +18,7 @@ const currencies = {
   USDC: { id: 'USDC', code: 'USDC', valueScale: 8 },
   USD: { id: 'USD', code: 'USD', valueScale: 4 },
 };
+const day = 86_400_000;
 const credentials = { apiKey: 'key', secret: 'secret' };
 const scales = { priceScale: 8, valueScale: 8, ratioScale: 8 };
 const markets = [
@@ -328,9 +329,10 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
   'a cancelled order that never filled has filled nothing': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDC:USDC'),
     dialogue: {
-      'GET /exchange/order/v2/orderList?symbol=BTCUSDC&currency=USDC': {
-        data: { rows: [{ orderQtyRq: '2', execQtyRq: '0', leavesQtyRq: '0', ordType: 2, ordStatus: 8 }] },
-      },
+      [`GET /exchange/order/v2/orderList?symbol=BTCUSDC&start=${now - 59 * day}&limit=200&currency=USDC&end=${now}&offset=0`]:
+        {
+          data: { rows: [{ orderQtyRq: '2', execQtyRq: '0', leavesQtyRq: '0', ordType: 2, ordStatus: 8 }] },
+        },
     },
     returns: [{ status: 'canceled', type: 'limit', amount: 2, filled: 0 }],
   },
@@ -543,7 +545,29 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
         data: { address: 'Taddress', tag: '' },
       },
     },
-    returns: { address: 'Taddress', tag: undefined },
+    returns: { address: 'Taddress', tag: undefined, network: 'TRC20' },
+  },
+  'payments of all currencies have lists of their own': {
+    call: async (exchange) => [
+      ...(await exchange.fetchDeposits()),
+      ...(await exchange.fetchWithdrawals(undefined, undefined, 5)),
+      ...(await exchange.fetchDeposits(undefined, undefined, undefined, { currency: 'BTC' })),
+    ],
+    dialogue: {
+      'GET /phemex-deposit/wallets/api/depositHist': {
+        code: 0,
+        data: [{ id: 1, currency: 'BTC', amountEv: 5e7, type: 'CompensateDeposit', status: 'Success' }],
+      },
+      'GET /phemex-withdraw/wallets/api/withdrawHist?limit=200': {
+        code: 0,
+        data: [{ id: 2, currency: 'USDT', amountEv: 22e7, feeEv: 1e8, submitedAt: now, status: 'Succeed' }],
+      },
+      'GET /exchange/wallets/depositList?currency=BTC': { code: 0, data: [] },
+    },
+    returns: [
+      { id: '1', type: 'deposit', currency: 'BTC', amount: 0.5, status: 'ok' },
+      { id: '2', type: 'withdrawal', currency: 'USDT', amount: 2.2, timestamp: now },
+    ],
   },
   'a code inside the error of an answer counts': {
     call: (exchange) => exchange.fetchTicker('BTC/USDT'),

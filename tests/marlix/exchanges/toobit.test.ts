@@ -1,7 +1,12 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  NotSupported,
+  OrderNotFound,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
 import { toobit } from '../../../marlix/exchanges/toobit/index.ts';
-import { now, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const spot = 'BTC/USDT';
@@ -61,13 +66,15 @@ const coins = [
 testAdapter(toobit, credentials, undefined, {
   'an address is on the chain that the coin lists, under whichever name the caller knows it': {
     call: async (exchange) => {
+      const addresses = [];
       for (const [code, network] of [
         ['USDT', 'TRC20'],
         ['USDT', 'ETH'],
         ['ETH', 'ERC20'],
       ]) {
-        await exchange.fetchDepositAddress(code!, { network });
+        addresses.push(await exchange.fetchDepositAddress(code!, { network }));
       }
+      return addresses;
     },
     dialogue: {
       'GET /api/v1/exchangeInfo': { coins, symbols: [], contracts: [] },
@@ -75,6 +82,7 @@ testAdapter(toobit, credentials, undefined, {
       'GET /api/v1/account/deposit/address?coin=USDT&chainType=ERC20&*': { address: '0xaddress' },
       'GET /api/v1/account/deposit/address?coin=ETH&chainType=ETH&*': { address: '0xaddress' },
     },
+    returns: [{ network: 'TRC20' }, { network: 'ETH' }, { network: 'ERC20' }],
   },
   'and so is a withdrawal': {
     call: (exchange) => exchange.withdraw('USDT', 5, '0xabc', undefined, { network: 'ETH' }),
@@ -278,6 +286,32 @@ testAdapter(toobit, credentials, markets, {
       'GET /api/v1/spot/openOrders?symbol=BTCUSDT&limit=1&orderId=4&*': [{ orderId: '3', time: '3' }],
     },
     returns: [{ id: '3' }],
+  },
+  'the orders of a swap are cancelled side by side, and a side without any is no failure': {
+    call: (exchange) => exchange.cancelAllOrders(swap),
+    dialogue: {
+      'DELETE /api/v1/futures/batchOrders': inTurn(
+        reply({ expects: { body: form('symbol=BTC-SWAP-USDT&side=BUY') }, body: { code: -2013 } }),
+        reply({ expects: { body: form('symbol=BTC-SWAP-USDT&side=SELL') }, body: { code: 200 } }),
+      ),
+    },
+    returns: [{ info: { code: '200' } }],
+  },
+  'a side that fails is told when the other has been tried': {
+    call: (exchange) => exchange.cancelAllOrders(swap),
+    dialogue: { 'DELETE /api/v1/futures/batchOrders': inTurn({ code: -1015 }, { code: 200 }) },
+    throws: new RateLimitExceeded(),
+  },
+  'a transfer names the user, if he is known': {
+    call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'swap', { toUid: '8' }),
+    settings: { uid: '7' },
+    dialogue: { 'POST /api/v1/subAccount/transfer': { code: 200 } },
+    body: form('fromUid=7&toUid=8&asset=USDT&quantity=5&fromAccountType=MAIN&toAccountType=FUTURES'),
+  },
+  'an account that nobody knows is not the spot account': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a withdrawal takes its tag from the parameters too': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'UQabc', undefined, { tag: '77', network: 'TON' }),

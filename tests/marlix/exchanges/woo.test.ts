@@ -296,6 +296,14 @@ testAdapter(woo, credentials, markets, {
       timestamp: now,
     },
   },
+  'the only network of a currency needs no choice, and its address tells it': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT'),
+    settings: { currencies: { USDT: { id: 'USDT', code: 'USDT', networks: { TRC20: { id: 'TRON' } } } } },
+    dialogue: {
+      'GET /v3/asset/wallet/deposit?network=TRON&token=USDT': ok({ address: 'TAddress', extra: '' }),
+    },
+    returns: { address: 'TAddress', network: 'TRC20' },
+  },
   'a deposit of a token on a chain counts for its currency': {
     call: (exchange) => exchange.fetchDeposits(),
     dialogue: {
