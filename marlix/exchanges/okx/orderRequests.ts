@@ -361,13 +361,13 @@ export class OkxOrderRequests extends OkxBalance {
     if (isAlgo) this.refuseDeadline('editOrder', params);
     const prices = isAlgo ? legs.map(({ name }) => `${name}Price`) : [];
     const order = { market, type, side, amount, price, atMarket: isAlgo };
-    const [newSz, afterSize] = this.handleNewSize(order, Object.assign({}, ...stops), params);
-    const unread = this.omit(afterSize, 'clOrdId', 'clientOrderId', prices);
+    const [cost, afterCost] = this.handleNewCost(order, Object.assign({}, ...stops), params);
+    const unread = this.omit(afterCost, 'clOrdId', 'clientOrderId', prices);
     const query = this.refuseUnreadParameters('editOrder', unread);
     return {
       instId: market.id,
       [isAlgo ? algoIdKey : idKey]: clientId ?? id,
-      newSz,
+      newSz: cost ?? this.amountToPrecision(symbol, amount),
       newPx: isAlgo ? undefined : this.priceToPrecision(symbol, price),
       ...query,
       ...Object.assign({}, ...stops),
@@ -375,15 +375,14 @@ export class OkxOrderRequests extends OkxBalance {
   }
 
   /** What waits for a purchase at the market on margin goes on being counted in quote money. */
-  private handleNewSize(order: Terms, stops: Dict, params: Dict): [size: Str, params: Dict] {
+  private handleNewCost(order: Terms, stops: Dict, params: Dict): [cost: Str, params: Dict] {
     const { market, type, side, amount, atMarket } = order;
     const isWaitingLoan = market.spot && atMarket && side === 'buy' && this.isOnMargin(params);
+    const isChanged = amount !== undefined || params.cost !== undefined;
     const { newSlOrdPx: slOrdPx, newTpOrdPx: tpOrdPx } = stops;
-    if (!isWaitingLoan || amount === undefined || !this.isCostLater({ slOrdPx, tpOrdPx })) {
-      return [this.amountToPrecision(market.symbol, amount), params];
-    }
+    if (!isWaitingLoan || !isChanged || !this.isCostLater({ slOrdPx, tpOrdPx })) return [undefined, params];
     const terms = { ...order, ordType: type, isAlgo: true, isExit: true, isOnMargin: true };
-    const [fields, rest] = this.handleCost(terms, params)!;
+    const [fields, rest] = this.handleCost(terms, params) ?? [{}, params];
     return [fields.sz, rest];
   }
 

@@ -447,6 +447,16 @@ testAdapter(okx, credentials, markets, {
       newTpTriggerPxType: 'last',
     },
   },
+  'one that buys on margin goes on being counted in quote money': {
+    call: (instance) =>
+      instance.editOrder('7', 'BTC/USDT', 'conditional', 'buy', 2, 25, {
+        margin: true,
+        stopLossPrice: 30,
+        newSlOrdPx: -1,
+      }),
+    dialogue: { 'POST /api/v5/trade/amend-algos': success({ algoId: '7' }) },
+    body: expect.objectContaining({ algoId: '7', newSz: '50', newSlOrdPx: '-1' }),
+  },
   'a stop of its own is changed with its order price': {
     call: (instance) =>
       instance.editOrder('7', 'BTC/USDT', 'conditional', 'sell', 1, undefined, { stopLossPrice: 9 }),
