@@ -262,7 +262,7 @@ export class OkxCore extends OkxApi {
 
   /** Where the exchange says neither that an order was placed nor why not, it may stand. */
   protected refuseSilence(response: Dict | undefined, message: string): void {
-    if (response === undefined || this.textOf(response, 'code', 'msg') !== undefined) return;
+    if (!response || this.textOf(response, 'code', 'msg') !== undefined) return;
     if (this.dataOf(response).some((entry) => (this.textOf(entry, 'sCode') ?? '0') !== '0')) return;
     throw new BadResponse(`${message} does not tell whether the order stands: see the open orders`);
   }

@@ -61,13 +61,13 @@ export class OkxOrderRequests extends OkxBalance {
     const isExit = ordType === 'conditional' || ordType === 'oco';
     const isAlgo = this.isAlgoType(ordType);
     const isOnMargin = this.isOnMargin(params);
-    const isWaitingLoan = market.spot && isOnMargin && isAlgo && side === 'buy';
+    const isWaitingPurchase = market.spot && isOnMargin && isAlgo && side === 'buy';
     if (isAlgo) this.refuseDeadline('createOrder', params);
     const terms = {
       ...order,
       // An exit may close a fraction of the position instead.
       amount: isExit && params.closeFraction !== undefined ? undefined : amount,
-      atMarket: isWaitingLoan ? this.isCostLater({ ...afterKind, ...givenParameters(kind) }) : atMarket,
+      atMarket: isWaitingPurchase ? this.isCostLater({ ...afterKind, ...givenParameters(kind) }) : atMarket,
       ordType,
       isAlgo,
       isExit,
@@ -360,7 +360,7 @@ export class OkxOrderRequests extends OkxBalance {
     }
     if (isAlgo) this.refuseDeadline('editOrder', params);
     const prices = isAlgo ? legs.map(({ name }) => `${name}Price`) : [];
-    const order = { market, type, side, amount, price, atMarket: isAlgo };
+    const order = { market, type, side, amount, price, atMarket: true };
     const [cost, afterCost] = this.handleNewCost(order, Object.assign({}, ...stops), params);
     const unread = this.omit(afterCost, 'clOrdId', 'clientOrderId', prices);
     const query = this.refuseUnreadParameters('editOrder', unread);
@@ -376,12 +376,11 @@ export class OkxOrderRequests extends OkxBalance {
 
   /** What waits for a purchase at the market on margin goes on being counted in quote money. */
   private handleNewCost(order: Terms, stops: Dict, params: Dict): [cost: Str, params: Dict] {
-    const { market, type, side, amount, atMarket } = order;
-    const isWaitingLoan = market.spot && atMarket && side === 'buy' && this.isOnMargin(params);
-    const isChanged = amount !== undefined || params.cost !== undefined;
+    const isPurchase = order.market.spot && order.side === 'buy' && this.isOnMargin(params);
+    const isChanged = order.amount !== undefined || params.cost !== undefined;
     const { newSlOrdPx: slOrdPx, newTpOrdPx: tpOrdPx } = stops;
-    if (!isWaitingLoan || !isChanged || !this.isCostLater({ slOrdPx, tpOrdPx })) return [undefined, params];
-    const terms = { ...order, ordType: type, isAlgo: true, isExit: true, isOnMargin: true };
+    if (!isPurchase || !isChanged || !this.isCostLater({ slOrdPx, tpOrdPx })) return [undefined, params];
+    const terms = { ...order, ordType: order.type, isAlgo: true, isExit: true, isOnMargin: true };
     const [fields, rest] = this.handleCost(terms, params) ?? [{}, params];
     return [fields.sz, rest];
   }
