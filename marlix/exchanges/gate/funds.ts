@@ -156,7 +156,7 @@ export class GateFunds extends GatePositions {
       address,
       amount: this.numberToString(amount),
       memo,
-      chain: networkCode && (currency.networks[networkCode]?.id ?? networkId),
+      chain: networkCode ? (currency.networks[networkCode]?.id ?? networkId) : this.soleNetworkId(currency),
     };
     const response = await this.privateWithdrawalsPostWithdrawals({ ...request, ...query });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));

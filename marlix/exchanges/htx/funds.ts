@@ -1,5 +1,6 @@
 import { ArgumentsRequired, BadRequest } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
+import { TRUNCATE } from '../../base/precision.ts';
 import type {
   Currency,
   DepositAddress,
@@ -200,7 +201,8 @@ export class HtxFunds extends HtxPositions {
     const to = this.convertTypeToAccount(toAccount);
     const request = {
       currency: currency.id,
-      amount: this.parseToNumeric(this.currencyToPrecision(currency.code, amount)),
+      // All that is free must not become more than there is.
+      amount: this.parseToNumeric(this.currencyToPrecision(currency.code, amount, undefined, TRUNCATE)),
     };
     const isIsolated = (account: string) => this.safeList(this.markets_by_id, account) !== undefined;
     let response: Dict;

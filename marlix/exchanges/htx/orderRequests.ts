@@ -272,16 +272,17 @@ export class HtxOrderRequests extends HtxOrderQueries {
     if (!isTimed || condition === 'trailing') this.refuseUnreadParameters('createOrder', { timeInForce });
     const orderType = isTimed ? timeInForce : terms.ownType;
     this.refuseOtherType(type, orderType);
+    // A waiting order fails if it names another leverage than that of the position which it closes.
+    const isWaitingExit = condition !== undefined && (terms.isClosing || params.offset === 'close');
     if (hasAttachedStops(params)) {
       throw new NotSupported(`${this.id} createOrder() cannot attach stops to orders in inverse markets`);
     }
+    const leverage = this.safeIntegerN(params, ['leverRate', 'lever_rate', 'leverage']);
     return {
       direction: side,
       offset: terms.isHedged ? (terms.isClosing ? 'close' : 'open') : undefined,
       client_order_id: terms.clientOrderId,
-      lever_rate: stopPrefix
-        ? undefined
-        : this.safeIntegerN(params, ['leverRate', 'lever_rate', 'leverage'], 1),
+      lever_rate: stopPrefix ? undefined : (leverage ?? (isWaitingExit ? undefined : 1)),
       reduce_only: terms.reduceOnly,
       ...this.inversePriceFields(terms, orderType),
     };
@@ -294,7 +295,10 @@ export class HtxOrderRequests extends HtxOrderQueries {
     if (condition === undefined) {
       return { order_price_type: priceType, price: this.immediatePrice(terms, orderType) };
     }
-    if (condition === 'trailing') return this.trailingFields(terms);
+    if (condition === 'trailing') {
+      // At the "formula_price" it becomes a limit order, which a market that goes on leaves behind.
+      return this.trailingFields(terms, orderType === 'limit' ? undefined : priceType);
+    }
     const [triggerPrice, limitPrice] = this.waitingPrices(terms, orderType);
     if (stopPrefix) {
       const typeKey = `${stopPrefix}_order_price_type`;
@@ -351,11 +355,11 @@ export class HtxOrderRequests extends HtxOrderQueries {
     return [this.priceToPrecision(market.symbol, trigger), limitPrice];
   }
 
-  private trailingFields({ price, params }: ContractTerms): Dict {
+  private trailingFields({ price, params }: ContractTerms, priceType = 'formula_price'): Dict {
     const percent = this.safeStringN(params, conditionKeys.trailing);
     return {
       callback_rate: this.parseToNumeric(Precise.stringDiv(percent, '100')!),
-      order_price_type: this.safeString(params, 'order_price_type', 'formula_price'),
+      order_price_type: this.safeString(params, 'order_price_type', priceType),
       active_price: this.safeValue(params, 'trailingTriggerPrice', price),
     };
   }

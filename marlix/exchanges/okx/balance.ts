@@ -7,7 +7,9 @@ import { OkxMarketData } from './marketData.ts';
 export class OkxBalance extends OkxMarketData {
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
-    const [type, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    const [givenType, query] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    this.checkAccountType('fetchBalance', givenType, 'unified', ...Object.keys(this.options.accountsByType));
+    const type = givenType.toLowerCase();
     const response =
       type === 'funding'
         ? await this.privateGetAssetBalances(query)

@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { BadSymbol, ExchangeNotAvailable } from '../../base/errors.ts';
+import { BadRequest, BadResponse, BadSymbol, ExchangeNotAvailable } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
@@ -60,12 +60,25 @@ const listRules = {
   fetchMarginAdjustmentHistory: { most: 100, picks: 'since', ...ofBills, kept: 90 },
   fetchBorrowRateHistory: { most: 100, picks: 'since', ...byTime },
   fetchBorrowInterest: { most: 100, picks: 'since', ...byTime },
-  fetchConvertTradeHistory: { most: 100, picks: 'code since', ...byTime },
+  // Rejected conversions stand among the others.
+  fetchConvertTradeHistory: { most: 100, picks: 'kind code since', ...byTime },
   fetchLongShortRatioHistory: { most: 100, picks: 'since', ...byTime },
   fetchSettlementHistory: { most: 100, picks: 'symbol since until', turns: byId('ts') },
 };
 
 const newOrders = new Set(['trade/order', 'trade/batch-orders', 'trade/order-algo']);
+
+/** Their deadline is that of the whole request. */
+const timedOrders = new Set([
+  'trade/order',
+  'trade/batch-orders',
+  'trade/amend-order',
+  'trade/amend-batch-orders',
+]);
+
+/** Where orders are placed or changed; a proxy may have encoded it. */
+const addressOfOrders =
+  /trade(\/|%2F)(order|batch-orders|order-algo|amend-order|amend-batch-orders|amend-algos)$/i;
 
 /** First link: description, signing, errors, and how the exchange names types, markets and networks. */
 export class OkxCore extends OkxApi {
@@ -185,7 +198,9 @@ export class OkxCore extends OkxApi {
     headers?: Dict,
   ): SignedRequest {
     if (group === 'private' && method === 'POST' && newOrders.has(path)) this.nameOrders(path, params);
-    const [filledPath, fields] = this.resolvePath(path, params);
+    const isTimed = method === 'POST' && timedOrders.has(path);
+    const [expTime, terms] = isTimed ? this.takeDeadline(params) : [undefined, params];
+    const [filledPath, fields] = this.resolvePath(path, terms);
     const host = this.implodeHostname(this.urls.api.rest);
     const endpoint = `/api/${this.version}/${filledPath}`;
     if (group === 'public') return { url: host + this.withQuery(endpoint, fields), method, headers };
@@ -207,6 +222,7 @@ export class OkxCore extends OkxApi {
         'OK-ACCESS-TIMESTAMP': timestamp,
         'OK-ACCESS-SIGN': this.hmac(payload, this.secret!, this.sha256, 'base64'),
         ...(!isGet && { 'Content-Type': 'application/json' }),
+        ...(expTime && { expTime }),
         ...headers,
       },
     };
@@ -223,6 +239,32 @@ export class OkxCore extends OkxApi {
     };
     if (!Array.isArray(params)) Object.assign(params, nameOf(params));
     else for (const [index, order] of params.entries()) params[index] = { ...order, ...nameOf(order) };
+  }
+
+  /** The time after which the exchange is to drop the orders, and their other terms. */
+  protected takeDeadline<Given extends Params>(orders: Given): [deadline: Str, terms: Given] {
+    const list: Dict[] = [orders].flat();
+    const [deadline, ...others] = new Set(list.map((order) => this.textOf(order, 'expTime')));
+    if (others.length > 0) {
+      throw new BadRequest(`${this.id} takes one expTime for all orders of a batch`);
+    }
+    const terms = list.map((order) => this.omit(order, 'expTime'));
+    return [deadline, (Array.isArray(orders) ? terms : terms[0]) as Given];
+  }
+
+  override handleErrors(...answer: Parameters<OkxApi['handleErrors']>) {
+    const [status, , url, method, , body, response] = answer;
+    if (status < 400 && method === 'POST' && addressOfOrders.test(url)) {
+      this.refuseSilence(response, `${this.id} ${body}`);
+    }
+    return super.handleErrors(...answer);
+  }
+
+  /** Where the exchange says neither that an order was placed nor why not, it may stand. */
+  protected refuseSilence(response: Dict | undefined, message: string): void {
+    if (!response || this.textOf(response, 'code', 'msg') !== undefined) return;
+    if (this.dataOf(response).some((entry) => (this.textOf(entry, 'sCode') ?? '0') !== '0')) return;
+    throw new BadResponse(`${message} does not tell whether the order stands: see the open orders`);
   }
 
   override checkResponse(response: Dict, message: string) {

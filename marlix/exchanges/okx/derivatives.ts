@@ -404,7 +404,8 @@ export class OkxDerivatives extends OkxPositions {
     const terms = { before: this.justBefore(since), limit };
     const [request, query] = this.handleUntilOption('after', terms, params);
     const response = await this.privateGetAssetConvertHistory({ ...request, ...query });
-    return this.parseConversions(this.dataOf(response), code, 'baseCcy', 'quoteCcy', since, limit);
+    const done = this.dataOf(response).filter(({ state }) => state !== 'rejected');
+    return this.parseConversions(done, code, 'baseCcy', 'quoteCcy', since, limit);
   }
 
   /** Takes the currencies before and behind the dash of the pair. */

@@ -1,5 +1,6 @@
-import { ArgumentsRequired, InvalidAddress } from '../../base/errors.ts';
+import { ArgumentsRequired, InvalidAddress, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
+import { TRUNCATE } from '../../base/precision.ts';
 import type {
   Currency,
   DepositAddress,
@@ -36,6 +37,12 @@ const ledgerDirections: { [sign: number]: Str } = { '-1': 'out', 1: 'in' };
 
 const fundingLedgerTypes = { '1': 'deposit', '2': 'withdrawal' };
 
+const fundingLedgers = ['privateGetAssetBills', 'privateGetAssetBillsHistory'];
+const ledgers = ['privateGetAccountBills', 'privateGetAccountBillsArchive', ...fundingLedgers];
+
+/** How far back the funding account's usual list goes. */
+const MONTH = 30 * 86_400_000;
+
 const transactionStates: { [state: string]: string } = { '-2': 'canceled', '-1': 'failed', '2': 'ok' };
 for (const state of [-3, 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 19])
   transactionStates[state] = 'pending';
@@ -47,7 +54,7 @@ export class OkxFunds extends OkxOrderQueries {
     const { turns, using, ...rule } = super.historyRuleOf(method, symbol, params);
     const isOfFunding =
       method === 'fetchLedger' &&
-      this.handleOptionAndParams(params, method, 'method')[0] === 'privateGetAssetBills';
+      fundingLedgers.includes(this.handleOptionAndParams(params, method, 'method')[0]);
     return isOfFunding ? rule : { ...rule, turns, using };
   }
 
@@ -58,13 +65,19 @@ export class OkxFunds extends OkxOrderQueries {
     }
     const currency = this.currencyOrNull(code);
     const [method, afterMethod] = this.handleOptionAndParams(params, 'fetchLedger', 'method');
+    if (!ledgers.includes(method)) {
+      throw new NotSupported(`${this.id} fetchLedger() does not support the method ${method}`);
+    }
     const [givenMode, { mgnMode = givenMode, ...afterMode }] = this.handleMarginModeAndParams(
       'fetchLedger',
       afterMethod,
     );
     const [type, others] = this.handleMarketTypeAndParams('fetchLedger', undefined, afterMode);
-    const terms = { instType: this.convertToInstrumentType(type), limit, ccy: currency?.id };
-    const isOfFunding = method === 'privateGetAssetBills';
+    // Entries such as transfers and interest belong to no type of market.
+    const isTypeNamed = this.textOf(afterMode, 'type', 'defaultType', 'instType') !== undefined;
+    const instType = isTypeNamed || type !== 'spot' ? this.convertToInstrumentType(type) : undefined;
+    const terms = { instType, limit, ccy: currency?.id };
+    const isOfFunding = fundingLedgers.includes(method);
     const start = isOfFunding ? { before: this.justBefore(since) } : { begin: since };
     const [request, query] = this.handleUntilOption(
       isOfFunding ? 'after' : 'end',
@@ -73,13 +86,23 @@ export class OkxFunds extends OkxOrderQueries {
     );
     let response;
     if (isOfFunding) {
-      response = await this.privateGetAssetBills({ ...request, ...query });
+      const reachesBack = method === 'privateGetAssetBillsHistory' || this.isOlderPage(request, params);
+      response = reachesBack
+        ? await this.privateGetAssetBillsHistory({ ...request, ...query })
+        : await this.privateGetAssetBills({ ...request, ...query });
     } else if (method === 'privateGetAccountBillsArchive') {
       response = await this.privateGetAccountBillsArchive({ ...request, mgnMode, ...query });
     } else {
       response = await this.privateGetAccountBills({ ...request, mgnMode, ...query });
     }
     return this.parseLedger(this.dataOf(response), currency, since, limit);
+  }
+
+  /** Whether a page of a longer ledger of the funding account goes back beyond its usual list. */
+  private isOlderPage({ before, after }: Dict, params: Dict): boolean {
+    // So the base asks for each of several pages.
+    if (params.paginate !== false) return false;
+    return before === undefined ? after !== undefined : before < this.milliseconds() - MONTH;
   }
 
   /** The two accounts number their kinds of entries apart; those of the funding account have a `clientId`. */
@@ -299,7 +322,8 @@ export class OkxFunds extends OkxOrderQueries {
     const { accountsByType } = this.options;
     const request: Dict = {
       ccy: currency.id,
-      amt: this.currencyToPrecision(code, amount),
+      // All that is free must not become more than there is.
+      amt: this.currencyToPrecision(code, amount, undefined, TRUNCATE),
       type: '0',
       from: this.translate(accountsByType, fromAccount),
       to: this.translate(accountsByType, toAccount),

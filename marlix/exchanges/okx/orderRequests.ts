@@ -59,14 +59,19 @@ export class OkxOrderRequests extends OkxBalance {
     const [kind, afterKind] = this.handleKind(order, params);
     const { ordType } = kind;
     const isExit = ordType === 'conditional' || ordType === 'oco';
+    const isAlgo = this.isAlgoType(ordType);
+    const isOnMargin = this.isOnMargin(params);
+    const isWaitingPurchase = market.spot && isOnMargin && isAlgo && side === 'buy';
+    if (isAlgo) this.refuseDeadline('createOrder', params);
     const terms = {
       ...order,
       // An exit may close a fraction of the position instead.
       amount: isExit && params.closeFraction !== undefined ? undefined : amount,
+      atMarket: isWaitingPurchase ? this.isCostLater({ ...afterKind, ...givenParameters(kind) }) : atMarket,
       ordType,
-      isAlgo: this.isAlgoType(ordType),
+      isAlgo,
       isExit,
-      isOnMargin: this.isOnMargin(params),
+      isOnMargin,
     };
     const [size, afterSize] = this.handleSize(terms, afterKind);
     const [mode, afterMode] = this.handleTradeMode(terms, afterSize);
@@ -172,6 +177,29 @@ export class OkxOrderRequests extends OkxBalance {
     return [fields, this.omit(params, 'stopLossPrice', 'takeProfitPrice')];
   }
 
+  /** Whether an order that waits goes at the market once it has triggered, whatever it is called until then. */
+  protected willGoAtMarket(algoOrder: Dict): boolean {
+    const prices = ['orderPx', 'ordPx', 'slOrdPx', 'tpOrdPx'].map((key) => this.textOf(algoOrder, key));
+    return algoOrder.ordType === 'move_order_stop' || prices.includes(AT_MARKET);
+  }
+
+  /** Whether a purchase on margin that waits is counted in quote money, as one at the market is. */
+  private isCostLater(algoOrder: Dict): boolean {
+    const { slOrdPx, tpOrdPx } = algoOrder;
+    if (slOrdPx && tpOrdPx && (slOrdPx === AT_MARKET) !== (tpOrdPx === AT_MARKET)) {
+      throw new NotSupported(
+        `${this.id} createOrder() cannot buy on margin with one exit at the market and another one at a limit: they count their size in different money`,
+      );
+    }
+    return this.willGoAtMarket(algoOrder);
+  }
+
+  /** Orders that wait are placed whenever the request arrives. */
+  private refuseDeadline(methodName: string, params: Dict): void {
+    if (this.textOf(params, 'expTime') === undefined) return;
+    throw new NotSupported(`${this.id} ${methodName}() does not support expTime for orders that wait`);
+  }
+
   private handleSize(terms: TypedTerms, params: Dict): Part {
     const byCost = this.handleCost(terms, params);
     if (byCost) return byCost;
@@ -193,7 +221,7 @@ export class OkxOrderRequests extends OkxBalance {
     const [unit, afterUnit] = this.handleOptionAndParams(params, 'createOrder', 'tgtCcy', 'base_ccy');
     const isTied = isOnMargin || Boolean(params.stopLoss || params.takeProfit || params.attachAlgoOrds);
     // A purchase on margin or with attached exits is always counted in quote money.
-    const isCostOnly = side === 'buy' && isTied && !isAlgo && params.tgtCcy === undefined;
+    const isCostOnly = side === 'buy' && (isOnMargin || (isTied && !isAlgo)) && params.tgtCcy === undefined;
     const isByCost = isCostOnly || unit === 'quote_ccy' || this.textOf(params, 'cost') !== undefined;
     if (!isByCost) return undefined;
     if (side === 'sell' && (isTied || isAlgo)) {
@@ -232,16 +260,16 @@ export class OkxOrderRequests extends OkxBalance {
     const [isHedged, afterHedged] = this.handleOptionAndParams(params, 'createOrder', 'hedged', false);
     const [givenSide, afterSide] = this.handleOptionAndParams(afterHedged, 'createOrder', 'positionSide');
     const rest = this.omit(afterSide, 'marginMode', 'margin', 'ccy', 'currency');
+    const isClosing = isExit || Boolean(params.reduceOnly) || params.closeFraction !== undefined;
+    const isOfLong = (side === 'buy') !== isClosing;
     if (market.spot) {
       if (!isOnMargin) return [{ tdMode: 'cash' }, rest];
       const code = this.textOf(params, 'ccy');
-      const usualId = side === 'buy' ? market.quoteId : market.baseId;
+      const usualId = isOfLong ? market.quoteId : market.baseId;
       return [{ tdMode, ccy: code === undefined ? usualId : this.currencyId(code) }, rest];
     }
     if (market.option) return [{ tdMode }, rest];
-    const isClosing = isExit || Boolean(params.reduceOnly) || params.closeFraction !== undefined;
-    const sideOfHedge = (side === 'buy') === isClosing ? 'short' : 'long';
-    const posSide = givenSide ?? (isHedged ? sideOfHedge : undefined);
+    const posSide = givenSide ?? (isHedged ? (isOfLong ? 'long' : 'short') : undefined);
     return [{ tdMode, posSide }, isHedged ? this.omit(rest, 'reduceOnly') : rest];
   }
 
@@ -330,17 +358,31 @@ export class OkxOrderRequests extends OkxBalance {
         `${this.id} editOrder() requires a stopLossPrice or takeProfitPrice parameter for editing an algo order`,
       );
     }
+    if (isAlgo) this.refuseDeadline('editOrder', params);
     const prices = isAlgo ? legs.map(({ name }) => `${name}Price`) : [];
-    const unread = this.omit(params, 'clOrdId', 'clientOrderId', prices);
+    const order = { market, type, side, amount, price, atMarket: true };
+    const [cost, afterCost] = this.handleNewCost(order, Object.assign({}, ...stops), params);
+    const unread = this.omit(afterCost, 'clOrdId', 'clientOrderId', prices);
     const query = this.refuseUnreadParameters('editOrder', unread);
     return {
       instId: market.id,
       [isAlgo ? algoIdKey : idKey]: clientId ?? id,
-      newSz: this.amountToPrecision(symbol, amount),
+      newSz: cost ?? this.amountToPrecision(symbol, amount),
       newPx: isAlgo ? undefined : this.priceToPrecision(symbol, price),
       ...query,
       ...Object.assign({}, ...stops),
     };
+  }
+
+  /** What waits for a purchase at the market on margin goes on being counted in quote money. */
+  private handleNewCost(order: Terms, stops: Dict, params: Dict): [cost: Str, params: Dict] {
+    const isPurchase = order.market.spot && order.side === 'buy' && this.isOnMargin(params);
+    const isChanged = order.amount !== undefined || params.cost !== undefined;
+    const { newSlOrdPx: slOrdPx, newTpOrdPx: tpOrdPx } = stops;
+    if (!isPurchase || !isChanged || !this.isCostLater({ slOrdPx, tpOrdPx })) return [undefined, params];
+    const terms = { ...order, ordType: order.type, isAlgo: true, isExit: true, isOnMargin: true };
+    const [fields, rest] = this.handleCost(terms, params) ?? [{}, params];
+    return [fields.sz, rest];
   }
 
   private changedStop(symbol: string, { name, newPrefix }: Leg, params: Dict): Dict {

@@ -117,10 +117,14 @@ export class OkxOrders extends OkxOrderRequests {
     return this.translate(orderStates, state);
   }
 
-  /** Of a purchase at the market, where the exchange does not tell in what it is counted. */
-  private usualUnitOfPurchase(instType: Str): Str {
-    if (instType === 'MARGIN') return 'quote_ccy';
-    return instType === 'SPOT' ? this.handleOption('createOrder', 'tgtCcy') : undefined;
+  /** Of a purchase, where the exchange does not tell in what it is counted. */
+  private usualUnitOfPurchase(raw: Dict): Str {
+    const isAtMarket = raw.ordType === 'market';
+    if (raw.instType === 'MARGIN') {
+      const isCost = isAtMarket || (this.isAlgoType(raw.ordType) && this.willGoAtMarket(raw));
+      return isCost ? 'quote_ccy' : undefined;
+    }
+    return isAtMarket && raw.instType === 'SPOT' ? this.handleOption('createOrder', 'tgtCcy') : undefined;
   }
 
   override parseOrder(raw: Dict, market?: Market): Order {
@@ -133,9 +137,7 @@ export class OkxOrders extends OkxOrderRequests {
     const own = this.safeMarket(this.textOf(raw, 'instId'), market, '-');
     const side = this.textOf(raw, 'side');
     const terms = this.safeDict(limitTypes, ordType ?? '', { type: ordType });
-    const isPurchaseAtMarket = side === 'buy' && ordType === 'market';
-    const unit =
-      this.textOf(raw, 'tgtCcy') ?? (isPurchaseAtMarket ? this.usualUnitOfPurchase(raw.instType) : undefined);
+    const unit = this.textOf(raw, 'tgtCcy') ?? (side === 'buy' ? this.usualUnitOfPurchase(raw) : undefined);
     const priceOf = (...keys: string[]) => {
       const price = this.textOf(raw, ...keys);
       // Orders at the market have the price -1.

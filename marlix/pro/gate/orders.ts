@@ -86,7 +86,10 @@ export class GateStreamOrders extends GateStreamAccount {
   }
 
   override async fetchOpenOrdersWs(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrdersByStatusWs('open', symbol, since, limit, params);
+    // Without a limit only 100 would come, and none can be chosen by its time.
+    const { most } = this.listRules.fetchOpenOrders!;
+    const orders = await this.fetchOrdersByStatusWs('open', symbol, undefined, most, params);
+    return this.filterBySinceLimit(orders, since, limit);
   }
 
   override async fetchClosedOrdersWs(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

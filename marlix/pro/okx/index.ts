@@ -45,6 +45,7 @@ export class okx extends OkxStreamOrders {
     const isRefused = (this.textOf(this.firstOf(message), 'sCode') ?? '0') !== '0';
     const isOne = message.op !== 'batch-cancel-orders';
     try {
+      if (!message.op.includes('cancel')) this.refuseSilence(message, `${this.id} ${this.json(message)}`);
       const reply = isOne && isRefused ? { ...message, code: '1' } : message;
       this.checkResponse(reply, `${this.id} ${this.json(message)}`);
       this.answerRequest(client, message.id, message);

@@ -73,7 +73,12 @@ export class OkxStreamOrders extends OkxStreamAccount {
         `${this.id} cancelAllOrdersWs is only applicable to Option in Portfolio Margin mode, and MMP privilege is required.`,
       );
     }
-    const request = { instType: 'OPTION', instFamily: market.id, ...params };
+    if (this.textOf(params, 'instFamily') === undefined) {
+      throw new NotSupported(
+        `${this.id} cancelAllOrdersWs() cancels the orders of a whole family of options, which the parameter instFamily has to name`,
+      );
+    }
+    const request = { instType: 'OPTION', ...params };
     return this.dataOf(await this.askPrivately('mass-cancel', [request]));
   }
 
@@ -88,7 +93,9 @@ export class OkxStreamOrders extends OkxStreamAccount {
   }
 
   private async askAboutOrder(methodName: string, op: string, market: Market, request: Dict, params?: Dict) {
-    const reply = await this.askPrivately(op, [inMarket(market, request)], params);
+    const [expTime, terms] = this.takeDeadline(request);
+    const others = { ...params, ...(expTime && { expTime }) };
+    const reply = await this.askPrivately(op, [inMarket(market, terms)], others);
     return this.requireOrderId(this.parseOrder(this.firstOf(reply), market), methodName);
   }
 

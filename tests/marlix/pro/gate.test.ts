@@ -300,7 +300,7 @@ testStreams(gate, credentials, markets, {
         answer({ result: { id: 9, contract: 'BTC_USDT', size: -2, status: 'open' } }),
         asks('futures.order_cancel', { contract: 'BTC_USDT', settle: 'usdt', order_id: '9' }),
         answer({ errs: { label: 'ORDER_NOT_FOUND' } }),
-        asks('futures.order_list', { contract: 'BTC_USDT', status: 'open' }),
+        asks('futures.order_list', { contract: 'BTC_USDT', status: 'open', limit: 1000 }),
         answer({ result: [{ id: 8, contract: 'BTC_USDT', size: 1 }] }),
       ],
     },

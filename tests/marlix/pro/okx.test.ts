@@ -35,6 +35,7 @@ const login = {
 const loggedIn = [login, { gets: { event: 'login', code: '0', msg: '' } }];
 
 const asks = (count: number, op: string, ...args: Dict[]) => ({ sends: { id: `${now}${count}`, op, args } });
+const withDeadline = ({ sends }: { sends: Dict }) => ({ sends: { ...sends, expTime: String(now) } });
 const reply = (code: string, ...data: Dict[]) => ({
   gets: ({ id, op }: Dict) => ({ id, op, code, msg: '', data }),
 });
@@ -391,6 +392,30 @@ testStreams(okx, credentials, numbered, {
       [{ id: 'o1' }, { id: 'o2', status: 'rejected' }],
       expect.stringMatching(/^ExchangeNotAvailable/),
     ],
+  },
+  'a deadline stands beside the orders, and quotes are pulled by the family that was named': {
+    call: async (exchange) => {
+      const mine = { clientOrderId: 'c1', expTime: now };
+      const option = 'BTC/USD:BTC-250328-60000-C';
+      return [
+        await exchange.createOrderWs(swap, 'limit', 'buy', 1, 100, mine),
+        await exchange.editOrderWs('o1', swap, 'limit', 'buy', 2, 100, { expTime: now }),
+        await failureOf(exchange.cancelAllOrdersWs(option)),
+        await exchange.cancelAllOrdersWs(option, { instFamily: 'BTC-USD' }),
+      ];
+    },
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        withDeadline(asks(2, 'batch-orders', { instIdCode: 7, ...purchase })),
+        reply('0', { ordId: 'o1', sCode: '0' }),
+        withDeadline(asks(3, 'amend-order', { instIdCode: 7, ordId: 'o1', newSz: '2', newPx: '100' })),
+        reply('0', { ordId: 'o1', sCode: '0' }),
+        asks(4, 'mass-cancel', { instType: 'OPTION', instFamily: 'BTC-USD' }),
+        reply('0', { result: true }),
+      ],
+    },
+    returns: [{ id: 'o1' }, { id: 'o1' }, expect.stringMatching(/^NotSupported/), [{ result: true }]],
   },
   'algo orders are neither placed nor cancelled over the socket': {
     call: async (exchange) => [

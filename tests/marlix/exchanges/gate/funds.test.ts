@@ -59,6 +59,12 @@ testAdapter(gate, credentials, markets, {
     dialogue: { 'POST /api/v4/withdrawals': { id: 'w1' } },
     body: { currency: 'USDT', address: '0xabc', amount: '1', chain: 'MATIC' },
   },
+  'a withdrawal names the only chain that the coin has': {
+    call: (exchange) => exchange.withdraw('USDT', 1, '0xabc'),
+    settings: { currencies: { USDT: { id: 'USDT', code: 'USDT', networks: { ERC20: { id: 'ETH' } } } } },
+    dialogue: { 'POST /api/v4/withdrawals': { id: 'w1' } },
+    body: { currency: 'USDT', address: '0xabc', amount: '1', chain: 'ETH' },
+  },
   'what moves money is not sent again when its answer is lost, unlike other requests': {
     call: async (exchange) => {
       const send = vi.spyOn(exchange, 'fetch');

@@ -6,12 +6,14 @@ import {
   ExchangeError,
   ExchangeNotAvailable,
   InsufficientFunds,
+  NotSupported,
 } from '../../../../marlix/base/errors.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
-import { inTurn, now, reply, testAdapter } from '../../harness.ts';
+import { inTurn, now, outcomeOf, reply, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const instruments = '/api/v5/public/instruments';
+const DAY = 86_400_000;
 const chain = { ccy: 'USDT', name: 'Tether', canDep: true, canWd: true, wdTickSz: '6', minWd: '1' };
 
 testAdapter(okx, credentials, undefined, {
@@ -355,6 +357,11 @@ testAdapter(okx, credentials, markets, {
     body: { ccy: 'USDT', amt: '1.5', type: '1', subAcct: 'sub1', from: '6', to: '6' },
     returns: { id: 't1', amount: 1.5, fromAccount: 'funding' },
   },
+  'a transfer of all that is free is not for more than that': {
+    call: (exchange) => exchange.transfer('USDT', 1.58, 'funding', 'trading'),
+    dialogue: { 'POST /api/v5/asset/transfer': success({ transId: 't1' }) },
+    body: { ccy: 'USDT', amt: '1.5', type: '0', from: '6', to: '18' },
+  },
   'a transfer without an id does not pass for one that was made': {
     call: (exchange) => exchange.transfer('USDT', 1.5, 'spot', 'funding'),
     dialogue: { 'POST /api/v5/asset/transfer': success() },
@@ -363,7 +370,7 @@ testAdapter(okx, credentials, markets, {
   'the ledger tells the balance before an entry': {
     call: (exchange) => exchange.fetchLedger('BTC', undefined, undefined, { until: 9 }),
     dialogue: {
-      'GET /api/v5/account/bills?instType=SPOT&ccy=BTC&end=9': success({
+      'GET /api/v5/account/bills?ccy=BTC&end=9': success({
         billId: 'b1',
         ccy: 'BTC',
         type: '8',
@@ -377,12 +384,35 @@ testAdapter(okx, credentials, markets, {
   'the funding account has a ledger of its own kind': {
     call: (exchange) => exchange.fetchLedger('BTC', 5, 1, { until: 9, method: 'privateGetAssetBills' }),
     dialogue: {
-      'GET /api/v5/asset/bills?instType=SPOT&limit=100&ccy=BTC&before=4&after=9': success(
+      'GET /api/v5/asset/bills?limit=100&ccy=BTC&before=4&after=9': success(
         { billId: 'b2', ccy: 'BTC', clientId: '', type: '1', balChg: '1', bal: '2', ts: '8' },
         { billId: 'b1', ccy: 'BTC', clientId: '', type: '2', balChg: '-1', bal: '1', ts: '5' },
       ),
     },
     returns: [{ id: 'b1', type: 'withdrawal', direction: 'out', amount: 1 }],
+  },
+  'where that ledger is long, its older parts have an address of their own': {
+    call: async (exchange) => {
+      const ofFunding = { paginate: true, method: 'privateGetAssetBills' };
+      const ledgers = [40, 20].map((days) =>
+        exchange.fetchLedger('BTC', now - days * DAY, undefined, ofFunding),
+      );
+      return (await Promise.all(ledgers)).flat();
+    },
+    dialogue: {
+      'GET /api/v5/asset/bills-history?*': success(),
+      'GET /api/v5/asset/bills?*': success(),
+    },
+    returns: [],
+  },
+  'a type that is named, an unknown list and an unknown account': {
+    call: async (exchange) => [
+      await exchange.fetchLedger(undefined, undefined, undefined, { type: 'spot' }),
+      await outcomeOf(() => exchange.fetchLedger('BTC', 5, 1, { method: 'privateGetFundingBills' })),
+      await outcomeOf(() => exchange.fetchBalance({ type: 'earn' })),
+    ],
+    dialogue: { 'GET /api/v5/account/bills?instType=SPOT': success() },
+    returns: [[], { error: expect.any(NotSupported) }, { error: expect.any(NotSupported) }],
   },
   'a conversion names the pair that exists, and a rejected one is an error': {
     call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 30),

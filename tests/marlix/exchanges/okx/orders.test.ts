@@ -2,13 +2,15 @@ import { describe, expect, test } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
+  BadResponse,
+  ExchangeError,
   InvalidOrder,
   NotSupported,
   RequestTimeout,
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
-import { completeMarket, now, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, now, outcomeOf, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const exchange = new okx({ uuid16: () => '1' });
@@ -79,6 +81,35 @@ describe('what is asked of the exchange', () => {
       'the same cost made of amount and price',
       [spot, 'market', 'buy', 2, 25, { marginMode: 'cross' }],
       { ordType: 'market', sz: '50', tgtCcy: 'quote_ccy', tdMode: 'cross', ccy: 'USDT' },
+    ],
+    [
+      'a stop that closes a short on margin, counted in quote money too, with the currency of the short',
+      [spot, 'market', 'buy', 2, 25, { marginMode: 'cross', stopLossPrice: 30 }],
+      {
+        ...ids,
+        ordType: 'conditional',
+        slTriggerPx: '30',
+        slOrdPx: '-1',
+        slTriggerPxType: 'last',
+        sz: '50',
+        tgtCcy: 'quote_ccy',
+        tdMode: 'cross',
+        ccy: 'BTC',
+      },
+    ],
+    [
+      'one with a limit, counted in coins',
+      [spot, 'limit', 'buy', 2, 25, { marginMode: 'cross', triggerPrice: 30, reduceOnly: true }],
+      {
+        ...ids,
+        ordType: 'trigger',
+        triggerPx: '30',
+        orderPx: '25',
+        sz: '2',
+        tdMode: 'cross',
+        ccy: 'BTC',
+        reduceOnly: true,
+      },
     ],
     [
       'a stop at the market, whatever price comes along',
@@ -204,12 +235,26 @@ describe('what is asked of the exchange', () => {
         'okx createOrder() requires a limit price in params["takeProfit"]["price"] or params["takeProfit"]["tpOrdPx"] for a take profit limit order',
       ),
     ],
-    ...[{ marginMode: 'cross' }, { stopLoss: { triggerPrice: 90 } }].map((terms): [Order, Error] => [
+    ...[
+      { marginMode: 'cross' },
+      { marginMode: 'cross', trailingPercent: 1 },
+      { stopLoss: { triggerPrice: 90 } },
+    ].map((terms): [Order, Error] => [
       [spot, 'market', 'buy', 1, undefined, terms],
       new InvalidOrder(
         'okx createOrder() counts a market buy on margin or with attached exits in quote money: it requires a price, or the parameter cost',
       ),
     ]),
+    [
+      [spot, 'market', 'buy', 1, 25, { margin: true, stopLossPrice: 30, takeProfitPrice: 20, tpOrdPx: 20 }],
+      new NotSupported(
+        'okx createOrder() cannot buy on margin with one exit at the market and another one at a limit: they count their size in different money',
+      ),
+    ],
+    [
+      [spot, 'limit', 'buy', 1, 25, { triggerPrice: 30, expTime: now }],
+      new NotSupported('okx createOrder() does not support expTime for orders that wait'),
+    ],
     [
       [swap, 'limit', 'buy', 1, undefined, { triggerPrice: 95 }],
       new ArgumentsRequired('okx createOrder() requires a price argument'),
@@ -234,6 +279,14 @@ describe('what is asked of the exchange', () => {
 const DAY = 86_400_000;
 const lastDay = `begin=${now - DAY - 1}&end=${now}`;
 const fill = { tradeId: '1', fillPx: '100', fillSz: '2', side: 'buy' };
+const limitOrder = (clOrdId: string, params: Dict = {}) => ({
+  symbol: spot,
+  type: 'limit',
+  side: 'buy',
+  amount: 1,
+  price: 1,
+  params: { clOrdId, ...params },
+});
 
 testAdapter(okx, credentials, markets, {
   'a limit order travels in a batch of one': {
@@ -319,6 +372,40 @@ testAdapter(okx, credentials, markets, {
       },
     ],
   },
+  'orders have one deadline, which stands beside them': {
+    call: (instance) =>
+      instance.createOrders([limitOrder('a', { expTime: now }), limitOrder('b', { expTime: String(now) })]),
+    dialogue: {
+      'POST /api/v5/trade/batch-orders': success({ clOrdId: 'a', ordId: '7' }, { clOrdId: 'b', ordId: '8' }),
+    },
+    headers: { exptime: String(now) },
+    body: ['a', 'b'].map((clOrdId) => ({
+      instId: 'BTC-USDT',
+      side: 'buy',
+      ordType: 'limit',
+      px: '1',
+      sz: '1',
+      tgtCcy: 'base_ccy',
+      tdMode: 'cash',
+      clOrdId,
+    })),
+    returns: [{ id: '7' }, { id: '8' }],
+  },
+  'a batch with another deadline for some is not sent': {
+    call: (instance) => instance.createOrders([limitOrder('a', { expTime: now }), limitOrder('b')]),
+    dialogue: {},
+    throws: new BadRequest('okx takes one expTime for all orders of a batch'),
+  },
+  'an answer without a word does not say that nothing was placed': {
+    call: async (instance) => {
+      const { symbol, type, side, amount, price } = limitOrder('a');
+      return Promise.all(
+        [1, 2].map(() => outcomeOf(() => instance.createOrder(symbol, type, side, amount, price))),
+      );
+    },
+    dialogue: { 'POST /api/v5/trade/batch-orders': inTurn({}, { msg: 'Unwanted' }) },
+    returns: [{ error: expect.any(BadResponse) }, { error: expect.any(ExchangeError) }],
+  },
   'orders that wait cannot be placed in a batch': {
     call: (instance) =>
       instance.createOrders([
@@ -359,6 +446,16 @@ testAdapter(okx, credentials, markets, {
       newTpOrdPx: '-1',
       newTpTriggerPxType: 'last',
     },
+  },
+  'one that buys on margin goes on being counted in quote money': {
+    call: (instance) =>
+      instance.editOrder('7', 'BTC/USDT', 'conditional', 'buy', 2, 25, {
+        margin: true,
+        stopLossPrice: 30,
+        newSlOrdPx: -1,
+      }),
+    dialogue: { 'POST /api/v5/trade/amend-algos': success({ algoId: '7' }) },
+    body: expect.objectContaining({ algoId: '7', newSz: '50', newSlOrdPx: '-1' }),
   },
   'a stop of its own is changed with its order price': {
     call: (instance) =>
@@ -472,6 +569,24 @@ testAdapter(okx, credentials, markets, {
       }),
     },
     returns: { id: '8', cost: 100, filled: 0.002, status: 'canceled' },
+  },
+  'and so it is while it waits': {
+    call: (instance) => instance.fetchOrder('7', 'BTC/USDT', { trigger: true }),
+    dialogue: {
+      'GET /api/v5/trade/order-algo?algoId=7&instId=BTC-USDT': success({
+        instId: 'BTC-USDT',
+        instType: 'MARGIN',
+        algoId: '7',
+        ordType: 'conditional',
+        side: 'buy',
+        tgtCcy: '',
+        slTriggerPx: '50000',
+        slOrdPx: '-1',
+        sz: '100',
+        state: 'live',
+      }),
+    },
+    returns: { id: '7', amount: undefined, stopLossPrice: 50000, status: 'open' },
   },
   'pages of open orders go back from the oldest id': {
     call: (instance) => instance.fetchOpenOrders(undefined, undefined, undefined, { paginate: true }),
