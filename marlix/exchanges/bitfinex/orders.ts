@@ -79,9 +79,14 @@ export class BitfinexOrders extends BitfinexOrderRequests {
   ): Promise<Order> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.privatePostAuthWOrderUpdate(
-      this.editOrderRequest(id, symbol, type, side, amount, price, params),
-    );
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    // Of a stop order, the price is the trigger.
+    const isNewLimit = (type ?? 'limit') === 'limit' && request.price !== undefined;
+    if (isNewLimit && request.price_aux_limit === undefined) {
+      const clientOrderId = params.cid ?? params.clientOrderId;
+      await this.requirePlainOrder('editOrder', { id, symbol, type, params: { ...params, clientOrderId } });
+    }
+    const response = await this.privatePostAuthWOrderUpdate(request);
     return this.requireOrderId(
       this.parseOrder({ result: this.confirmedData('editOrder', response) }, market),
       'editOrder',
