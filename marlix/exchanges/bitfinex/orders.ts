@@ -80,11 +80,11 @@ export class BitfinexOrders extends BitfinexOrderRequests {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
-    // Of a stop order, the price is the trigger.
-    const isNewLimit = (type ?? 'limit') === 'limit' && request.price !== undefined;
-    if (isNewLimit && request.price_aux_limit === undefined) {
-      const clientOrderId = params.cid ?? params.clientOrderId;
-      await this.requirePlainOrder('editOrder', { id, symbol, type, params: { ...params, clientOrderId } });
+    // Of a stop order, the price is the trigger: a new limit alone would move it.
+    const { cid = params.clientOrderId, price_aux_limit: ownLimit } = params;
+    if (type !== 'market' && this.valueIsDefined(price) && !this.valueIsDefined(ownLimit)) {
+      const terms = { ...params, clientOrderId: cid };
+      await this.requirePlainOrder('editOrder', { id, symbol, type, params: terms });
     }
     const response = await this.privatePostAuthWOrderUpdate(request);
     return this.requireOrderId(
