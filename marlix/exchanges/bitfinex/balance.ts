@@ -9,8 +9,11 @@ export class BitfinexBalance extends BitfinexMarketData {
   /** The parameter `type` names the wallet: "exchange" (the default), "funding", "margin" or "swap". */
   override async fetchBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
-    const [account, query] = this.handleParamString(params, 'type', 'exchange');
-    const wallet = this.translate(this.options.v2AccountsByType, account);
+    const [type, query] = this.handleParamString(params, 'type', 'exchange');
+    const wallets = this.options.v2AccountsByType;
+    this.checkAccountType('fetchBalance', type, ...Object.keys(wallets));
+    const account = type.toLowerCase();
+    const wallet = this.translate(wallets, account);
     const response = await this.privatePostAuthRWallets(query);
     const balance = { info: response };
     for (const row of this.rowsOf(response)) {

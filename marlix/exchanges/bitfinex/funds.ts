@@ -53,7 +53,7 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     const to = this.walletOf(toAccount, 'toAccount');
     const currency = this.currency(code);
     const response = await this.privatePostAuthWTransfer({
-      amount: this.currencyToPrecision(currency.code, amount),
+      amount: this.numberToString(amount),
       currency: this.convertDerivativesId(currency, fromAccount),
       currency_to: this.convertDerivativesId(currency, toAccount),
       from,
@@ -98,7 +98,7 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     return this.fetchDepositAddress(code, { op_renew: 1, ...params });
   }
 
-  /** Parameters: `network` (else the currency's own), `wallet` (else "exchange"). */
+  /** Parameters: `network` (else the currency's own or only one), `wallet` (else "exchange"). */
   override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
     await this.loadMarkets();
     const currency = this.currency(code);
@@ -113,26 +113,29 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     const data = this.safeList(response, 4);
     // Where all users share the address of a pool, the user's own one is the tag.
     const [own, pool] = [this.safeText(data, 4), this.safeText(data, 5)];
-    return {
+    const address: DepositAddress = {
       info: response,
       currency: currency.code,
       network: undefined,
       address: this.checkAddress(pool ?? own),
       tag: pool && own,
     };
+    return this.addressOnNetwork(address, network);
   }
 
   /** A method names the currency and its network at once. */
-  private methodOf(methodName: string, { code, networks }: Currency, network: Str): string {
+  private methodOf(methodName: string, currency: Currency, network: Str): string {
+    const { code, networks } = currency;
     const names = this.prioritizedNetworkAliases(network ?? code, code);
-    const method = this.safeString(this.safeDictN(networks, names), 'id');
+    const ownMethod = this.safeString(this.safeDictN(networks, names), 'id');
+    const method = ownMethod ?? (network ? undefined : this.soleNetworkId(currency));
     if (method !== undefined) return method;
     throw new ArgumentsRequired(
       `${this.id} ${methodName}() could not find a network for '${code}'. You can specify it by providing the 'network' value inside params`,
     );
   }
 
-  /** Parameters: `network` (else the currency's own), `wallet` (else "exchange"). */
+  /** Parameters: `network` (else the currency's own or only one), `wallet` (else "exchange"). */
   override async withdraw(
     code: string,
     amount: number,

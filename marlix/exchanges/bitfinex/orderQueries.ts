@@ -1,4 +1,5 @@
 import { InvalidOrder, OrderNotFound } from '../../base/errors.ts';
+import { harmlessParams } from '../../base/exchange/transport/retries.ts';
 import type { Dict, Int, Order, Str } from '../../base/records.ts';
 import { BitfinexOrders } from './orders.ts';
 
@@ -48,6 +49,13 @@ export class BitfinexOrderQueries extends BitfinexOrders {
       if (!(error instanceof OrderNotFound)) throw error;
       return this.fetchClosedOrder(id, symbol, params);
     }
+  }
+
+  /** Only the list of open orders tells which one a client id names. */
+  protected override async lookUpOrder(id: string, symbol: Str, clientOrderId: Str) {
+    if (id) return super.lookUpOrder(id, symbol, clientOrderId);
+    const orders = await this.fetchOpenOrders(symbol, undefined, undefined, harmlessParams());
+    return orders.find((order) => order.clientOrderId === String(clientOrderId));
   }
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {

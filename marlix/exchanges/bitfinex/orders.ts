@@ -79,9 +79,14 @@ export class BitfinexOrders extends BitfinexOrderRequests {
   ): Promise<Order> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.privatePostAuthWOrderUpdate(
-      this.editOrderRequest(id, symbol, type, side, amount, price, params),
-    );
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    // Of a stop order, the price is the trigger: a new limit alone would move it.
+    const { cid = params.clientOrderId, price_aux_limit: ownLimit } = params;
+    if (type !== 'market' && this.valueIsDefined(price) && !this.valueIsDefined(ownLimit)) {
+      const terms = { ...params, clientOrderId: cid };
+      await this.requirePlainOrder('editOrder', { id, symbol, type, params: terms });
+    }
+    const response = await this.privatePostAuthWOrderUpdate(request);
     return this.requireOrderId(
       this.parseOrder({ result: this.confirmedData('editOrder', response) }, market),
       'editOrder',

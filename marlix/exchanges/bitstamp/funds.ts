@@ -1,6 +1,7 @@
 import type { Endpoint } from '../../base/endpoints.ts';
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
+import { TRUNCATE } from '../../base/precision.ts';
 import type {
   Currency,
   DepositAddress,
@@ -17,6 +18,8 @@ import { coinIds } from './endpoints.ts';
 import { BitstampOrders } from './orders.ts';
 
 const ledgerTypes = { '0': 'transaction', '1': 'transaction', '2': 'trade', '14': 'transfer' };
+/** Market trades, simple purchases and conversions of small balances. */
+const typesWithTwoSides = new Set(['2', '36', '53', '55']);
 const transactionTypes = { '0': 'deposit', '1': 'withdrawal' };
 const transactionStatuses = {
   '0': 'pending',
@@ -66,11 +69,16 @@ export class BitstampFunds extends BitstampOrders {
 
   /** A movement that does not name its currency lists many, all but one with the amount zero. */
   getCurrencyIdFromTransaction(raw: Dict): Str {
-    const holdsAmount = (key: string) =>
-      !plainMovementKeys.includes(key) &&
-      !key.includes('_') &&
-      this.safeNumberOmitZero(raw, key) !== undefined;
-    return this.safeText(raw, 'currency')?.toLowerCase() ?? Object.keys(this.recordOf(raw)).find(holdsAmount);
+    return this.safeText(raw, 'currency')?.toLowerCase() ?? this.currencyIdsWithAmounts(raw)[0];
+  }
+
+  private currencyIdsWithAmounts(raw: Dict): string[] {
+    return Object.keys(this.recordOf(raw)).filter(
+      (key) =>
+        !plainMovementKeys.includes(key) &&
+        !key.includes('_') &&
+        this.safeNumberOmitZero(raw, key) !== undefined,
+    );
   }
 
   /** Below zero for what left the account. */
@@ -131,6 +139,23 @@ export class BitstampFunds extends BitstampOrders {
     const direction = signedAmount && (Precise.stringGt(signedAmount, '0') ? 'in' : 'out');
     const entry = { id, timestamp, type, direction, amount, fee, referenceId: txid };
     return this.safeLedgerEntry({ ...entry, currency: code, status, info: raw });
+  }
+
+  /** Trades, purchases and conversions hold the amounts of two currencies. */
+  protected override parseOtherSide(raw: Dict): LedgerEntry | undefined {
+    if (!typesWithTwoSides.has(this.safeString(raw, 'type', ''))) return undefined;
+    const entry = this.parseLedgerEntry(raw);
+    const codeOf = (id: string) => this.safeCurrencyCode(id);
+    const otherId = this.currencyIdsWithAmounts(raw).find((id) => codeOf(id) !== entry.currency);
+    if (!entry.currency || !otherId) return undefined;
+    const amount = this.safeString(raw, otherId);
+    return {
+      ...entry,
+      currency: codeOf(otherId),
+      direction: Precise.stringGt(amount, '0') ? 'in' : 'out',
+      amount: this.parseNumber(Precise.stringAbs(amount)),
+      fee: undefined,
+    };
   }
 
   override async fetchTransactionFees(codes?: Strings, params: Dict = {}) {
@@ -227,7 +252,7 @@ export class BitstampFunds extends BitstampOrders {
       throw new BadRequest(`${this.id} transfer() only supports from or to main`);
     }
     const request = {
-      amount: this.parseToNumeric(this.currencyToPrecision(code, amount)),
+      amount: this.parseToNumeric(this.currencyToPrecision(code, amount, undefined, TRUNCATE)),
       currency: currency.id.toUpperCase(),
       subAccount: isFromMain ? toAccount : fromAccount,
     };

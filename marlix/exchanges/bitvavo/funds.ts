@@ -1,4 +1,5 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   Account,
   Currency,
@@ -140,7 +141,9 @@ export class BitvavoFunds extends BitvavoOrders {
 
   /** Of a trade, the entry tells what was received. */
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {
-    const received = this.safeText(raw, 'receivedAmount');
+    const [sent, got] = [this.safeText(raw, 'sentAmount'), this.safeText(raw, 'receivedAmount')];
+    // What was only sent may tell that 0 was received.
+    const received = this.omitZero(sent) && !this.omitZero(got) ? undefined : got;
     const id = this.safeString(raw, 'transactionId');
     const fee = this.safeString(raw, 'feesAmount');
     return this.safeLedgerEntry(
@@ -158,6 +161,15 @@ export class BitvavoFunds extends BitvavoOrders {
       },
       this.safeCurrency(this.safeString(raw, received ? 'receivedCurrency' : 'sentCurrency'), currency),
     );
+  }
+
+  /** What was sent for it. */
+  protected override parseOtherSide(raw: Dict): LedgerEntry | undefined {
+    const isNamed = (side: string) =>
+      this.safeText(raw, `${side}Currency`) && Precise.stringGt(this.safeString(raw, `${side}Amount`), '0');
+    if (!isNamed('sent') || !isNamed('received')) return undefined;
+    const sent = { ...raw, receivedAmount: undefined, feesAmount: undefined };
+    return { ...this.parseLedgerEntry(sent), info: raw };
   }
 
   /** No request names a network: a caller may name the coin's only one, its "Mainnet" also by the coin's code. */

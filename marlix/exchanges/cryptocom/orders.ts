@@ -50,6 +50,7 @@ const consumedKeys = [
   'clientOrderId',
   'timeInForce',
   'time_in_force',
+  'exec_inst',
   'ref_price',
   'stopPrice',
   'triggerPrice',
@@ -169,6 +170,13 @@ export class CryptocomOrders extends CryptocomMarketData {
     if (isPostOnly && timeInForce !== 'PO' && timeInForce !== timeInForceIds.GTC) {
       this.refuseUnreadParameters('createOrder', { timeInForce });
     }
+    const isReduceOnly = market.contract && this.safeString(params, 'reduceOnly') === 'true';
+    // The caller's own instructions, such as that for isolated margin, must not take ours away.
+    const instructions = this.unique<string>([
+      ...[params.exec_inst ?? []].flat(),
+      ...(isPostOnly ? ['POST_ONLY'] : []),
+      ...(isReduceOnly ? ['REDUCE_ONLY'] : []),
+    ]);
     const isLimit = limitTypes.includes(type.toUpperCase());
     if (isLimit) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     const request = {
@@ -177,11 +185,11 @@ export class CryptocomOrders extends CryptocomMarketData {
       ...this.triggerTerms(market, type, side, price, params),
       price: isLimit ? this.priceToPrecision(market.symbol, price) : undefined,
       time_in_force: isPostOnly ? 'GOOD_TILL_CANCEL' : this.translate(timeInForceIds, timeInForce),
-      exec_inst: isPostOnly ? ['POST_ONLY'] : undefined,
+      exec_inst: instructions.length > 0 ? instructions : undefined,
       client_oid: this.safeString(params, 'clientOrderId'),
       broker_id: this.safeString(this.options, 'broker', 'MARLIX'),
     };
-    return [request, this.omit(params, consumedKeys)];
+    return [request, this.omit(params, consumedKeys, isReduceOnly ? 'reduceOnly' : [])];
   }
 
   /** The exchange's type of the order, and the price that sets it off. */

@@ -7,7 +7,7 @@ export const features = {
       marginMode: false,
       triggerPrice: false,
       triggerPriceType: undefined,
-      triggerDirection: false,
+      triggerDirection: true,
       stopLossPrice: true,
       takeProfitPrice: true,
       attachedStopLossTakeProfit: undefined,

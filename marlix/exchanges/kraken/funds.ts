@@ -40,6 +40,9 @@ const DEPOSITS_PAGE = 25;
 
 const accounts = { spot: 'Spot Wallet', swap: 'Futures Wallet', future: 'Futures Wallet' };
 
+/** "Ether - Arbitrum One (Unified)" names the coin, its network and more. */
+const partsOfMethod = (method: string): string[] => method.split(/ - |[()]/).map((part) => part.trim());
+
 /** Ledger, deposits, withdrawals, transfers, and the positions that stand on borrowed money. */
 export class KrakenFunds extends KrakenOrders {
   override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -190,7 +193,8 @@ export class KrakenFunds extends KrakenOrders {
         `${this.id} privatePostDepositAddresses() returned no addresses for ${lookupCode}`,
       );
     }
-    return this.parseDepositAddress(raw, currency);
+    const address = this.parseDepositAddress(raw, currency);
+    return this.addressOnNetwork(address, networkCode || this.networkOfMethod(method, currency.code));
   }
 
   /** A method stands for a currency on one network: money sent to the address of another would be lost. */
@@ -215,13 +219,27 @@ export class KrakenFunds extends KrakenOrders {
   /** Whether a method such as "Tether USD (TRC20)" or "Ether - Arbitrum One (Unified)" is one of the network. */
   private isOnNetwork(method: string, network: string): boolean {
     // The part in front names the currency: "Wrapped Bitcoin" is not on the network of Bitcoin.
-    const [, ...details] = method.split(/ - |[()]/);
-    return details.some((text) => {
-      const detail = text.trim();
-      // Records give Arbitrum Nova the code of Arbitrum One, but it is a network of its own.
-      const code = detail === 'Arbitrum Nova' ? detail : this.parseNetwork(detail);
-      return [detail, code].some((name) => name?.toUpperCase() === network);
-    });
+    const [, ...details] = partsOfMethod(method);
+    return details.some((detail) =>
+      [detail, this.networkOfDetail(detail)].some((name) => name?.toUpperCase() === network),
+    );
+  }
+
+  /** Records give Arbitrum Nova the code of Arbitrum One, but it is a network of its own. */
+  private networkOfDetail(detail: string): Str {
+    return detail === 'Arbitrum Nova' ? detail : this.parseNetwork(detail);
+  }
+
+  /** Where the name of the method tells it: that of a token may not. */
+  private networkOfMethod(method: string, code: string): Str {
+    const { withdrawMethods, depositMethods } = this.options;
+    const codes = new Set(Object.values(withdrawMethods));
+    const [coin, ...details] = partsOfMethod(method);
+    const named = [...details, coin!].find((part) => Object.hasOwn(withdrawMethods, part) || codes.has(part));
+    if (named !== undefined) return this.networkOfDetail(named);
+    // The usual method of a coin that has a chain is on that, such as "Ether (Hex)".
+    const ownNetwork = this.networkWord(code);
+    return method === this.safeString(depositMethods, code) && codes.has(ownNetwork) ? ownNetwork : undefined;
   }
 
   /** A new address instead of the present one. */

@@ -214,7 +214,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
       {
         info,
         id,
-        clientOrderId: this.safeString2(raw, 'cl_ord_id', 'userref'),
+        clientOrderId: this.ownReference(raw, 'userref'),
         timestamp: this.safeTimestamp(raw, 'opentm'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         symbol: ofMarket?.symbol,
@@ -260,6 +260,11 @@ export class KrakenOrderQueries extends KrakenMarketData {
       takeProfitPrice: type.startsWith('take') ? trigger : undefined,
       stopLossPrice: type.startsWith('stop') ? trigger : undefined,
     };
+  }
+
+  /** The caller's id, or his number for the order, which is 0 where he gave none. */
+  protected ownReference(raw: Dict, numberKey: string): Str {
+    return this.safeText(raw, 'cl_ord_id') ?? this.omitZero(this.safeString(raw, numberKey));
   }
 
   parseOrderStatus(status: Str): Str {

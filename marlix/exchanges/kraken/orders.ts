@@ -1,4 +1,4 @@
-import { BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { KrakenOrderQueries } from './orderQueries.ts';
 
@@ -10,6 +10,7 @@ const trailingKeys = ['trailingAmount', 'trailingPercent', ...trailingLimitKeys]
 const triggerKeys = [...stopLossKeys, 'takeProfitPrice', ...trailingKeys, 'offset'];
 const consumedKeys = [
   ...triggerKeys,
+  'marginMode',
   'clientOrderId',
   'oflags',
   'close',
@@ -56,12 +57,12 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    const shared = this.refuseUnreadParameters('createOrders', params);
+    const { marginMode, ...shared } = this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       const order = { pair: market.id, type: side, ordertype: type };
-      const terms = this.refuseParameters('createOrders', own, 'validate');
+      const terms = { marginMode, ...this.refuseParameters('createOrders', own, 'validate') };
       const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, terms);
       return { ...request, ...query };
     });
@@ -81,6 +82,14 @@ export class KrakenOrders extends KrakenOrderQueries {
     throw new NotSupported(`${this.id} ${methodName}() does not support the parameter ${given}`);
   }
 
+  /** The exchange knows no margin mode: only this term makes an order one on margin, else it trades the user's own coins. */
+  protected requireMarginTerm(methodName: string, params: Dict, name: 'leverage' | 'margin'): void {
+    if (!params.marginMode || params[name]) return;
+    throw new ArgumentsRequired(
+      `${this.id} ${methodName}() requires the parameter ${name} for an order on margin`,
+    );
+  }
+
   /** Adds amount, prices and conditions to a request that names pair, side and type. */
   orderRequest(
     methodName: string,
@@ -91,6 +100,7 @@ export class KrakenOrders extends KrakenOrderQueries {
     price?: Num,
     params: Dict = {},
   ): [request: Dict, params: Dict] {
+    this.requireMarginTerm(methodName, params, 'leverage');
     const isMarket = type === 'market';
     const isLimit = type === 'iceberg' || type.endsWith('limit');
     const [isPostOnly, query] = this.handlePostOnly(isMarket, false, params);
@@ -131,7 +141,10 @@ export class KrakenOrders extends KrakenOrderQueries {
     // The exchange counts in money for no other order.
     const takesCost = isMarket && request.type === 'buy' && !trigger.ordertype && !query.leverage;
     const rest = this.omit(query, consumedKeys, takesCost ? 'cost' : []);
-    return [order, this.refuseUnreadParameters(methodName, rest)];
+    const others = this.refuseUnreadParameters(methodName, rest);
+    // At the market, one that waits the wrong way is filled at once. A `stopPrice` says that it is a stop.
+    if (isMarket && this.valueIsDefined(query.triggerPrice)) this.handleTriggerDirectionAndParams(query);
+    return [order, others];
   }
 
   private closePrice(symbol: string, price?: string | number): Str {

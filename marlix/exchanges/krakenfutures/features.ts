@@ -7,6 +7,7 @@ export const features = {
     sandbox: true,
     createOrder: {
       triggerPrice: true,
+      triggerDirection: true,
       triggerPriceType: { last: true, mark: true, index: true },
       stopLossPrice: true,
       takeProfitPrice: true,

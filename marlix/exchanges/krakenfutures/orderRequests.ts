@@ -7,7 +7,7 @@ const ownTypes = { limit: 'lmt', market: 'mkt' };
 /** What `createOrderRequest` reads. */
 export const orderParameters =
   `orderType postOnly timeInForce clientOrderId cliOrdId triggerPrice stopPrice stopLossPrice
-  takeProfitPrice triggerSignal triggerPriceType reduceOnly`.split(/\s+/);
+  takeProfitPrice triggerDirection triggerSignal triggerPriceType reduceOnly`.split(/\s+/);
 
 /** Builds the requests of new orders, without sending them. */
 export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
@@ -28,6 +28,7 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
     const [trigger, stopLoss, takeProfit] = this.handleTriggerPricesAndParams(symbol, params);
     const exitType = stopLoss ? 'stp' : takeProfit && 'take_profit';
     const stopPrice = trigger ?? stopLoss ?? takeProfit;
+    const kind = this.kindByDirection(side, trigger, params) ?? exitType;
     const limitPrice = this.priceToPrecision(symbol, price);
     return {
       symbol: this.marketId(symbol),
@@ -41,7 +42,7 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
       ),
       stopPrice,
       reduceOnly: exitType || this.safeString(params, 'reduceOnly') === 'true' ? true : undefined,
-      orderType: stopPrice ? this.waitingType(standingType, exitType, limitPrice) : standingType,
+      orderType: stopPrice ? this.waitingType(standingType, kind, limitPrice) : standingType,
       limitPrice,
       ...this.refuseUnreadParameters('createOrder', this.omit(params, orderParameters)),
     };
@@ -59,15 +60,23 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
     return isImmediate && type === 'lmt' ? 'ioc' : type;
   }
 
+  /** Which way an order waits. An exit tells it by its name, and without a word it is a stop. */
+  private kindByDirection(side: OrderSide, trigger: Str, { triggerDirection }: Dict): Str {
+    if (!triggerDirection) return undefined;
+    if (!trigger) this.refuseUnreadParameters('createOrder', { triggerDirection });
+    const [direction] = this.handleTriggerDirectionAndParams({ triggerDirection });
+    return (side === 'buy') === (direction === 'ascending') ? 'stp' : 'take_profit';
+  }
+
   /** Once it is triggered, an order is a limit order if it has a limit price, and else one at the market. */
-  private waitingType(type: string, exitType: Str, limitPrice: Str): string {
+  private waitingType(type: string, kind: Str, limitPrice: Str): string {
     if (type === 'mkt' && limitPrice !== undefined) {
       throw new NotSupported(
         `${this.id} createOrder() cannot send a price with a market order that waits: it would be a limit order`,
       );
     }
-    if (type === 'lmt' || type === 'mkt') return exitType ?? 'stp';
-    if (type !== 'post' && type !== 'ioc' && type === (exitType ?? type)) return type;
+    if (type === 'lmt' || type === 'mkt') return kind ?? 'stp';
+    if (type !== 'post' && type !== 'ioc' && type === (kind ?? type)) return type;
     throw new NotSupported(`${this.id} createOrder() cannot make a ${type} order wait for this price`);
   }
 }

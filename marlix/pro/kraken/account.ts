@@ -72,7 +72,7 @@ export class KrakenStreamAccount extends KrakenStreamBooks {
     return this.safeOrder({
       info: raw,
       id: this.safeString(raw, 'order_id'),
-      clientOrderId: this.safeString2(raw, 'cl_ord_id', 'order_userref'),
+      clientOrderId: this.ownReference(raw, 'order_userref'),
       timestamp: this.parse8601(datetime),
       datetime,
       status: this.parseOrderStatus(this.safeString(raw, 'order_status')),

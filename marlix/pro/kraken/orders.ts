@@ -31,7 +31,8 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
     const market = this.market(symbol);
     this.refuseRenamedCoins([market]);
     // The socket knows margin only as the exchange's own parameter `margin`.
-    const query = this.refuseParameters('createOrderWs', params, 'leverage');
+    this.requireMarginTerm('createOrderWs', params, 'margin');
+    const query = this.refuseParameters('createOrderWs', this.omit(params, 'marginMode'), 'leverage');
     const [terms, others] = this.orderRequestWs('createOrderWs', symbol, type, amount, price, query);
     const trigger = this.triggerOf('createOrderWs', symbol, type, params);
     if (trigger && !['limit', 'market', trigger.type].includes(type)) {

@@ -46,6 +46,7 @@ const catalogue = {
     8: [
       ['TETHERUSX', ['UST']],
       ['TETHERUSE', ['UST', 'BTC']],
+      ['LNX', ['BTC']],
     ],
     9: [['TETHERUSX', 1, 0]],
   }),
@@ -122,17 +123,26 @@ testAdapter(bitfinex, credentials, undefined, {
         'UST',
         'USTF0',
         null,
-        1.2345679,
+        1.234567891,
       ]),
     },
-    body: { amount: '1.2345679', currency: 'UST', currency_to: 'USTF0', from: 'exchange', to: 'margin' },
-    returns: { status: 'ok', currency: 'USDT', amount: 1.2345679 },
+    body: { amount: '1.234567891', currency: 'UST', currency_to: 'USTF0', from: 'exchange', to: 'margin' },
+    returns: { status: 'ok', currency: 'USDT', amount: 1.234567891 },
   },
   'where there is a pool, the own address is the tag': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),
     dialogue: { ...catalogue, 'POST /v2/auth/w/deposit/address': envelope(row(6, { 4: 'own', 5: 'pool' })) },
     body: { method: 'tetherusx', wallet: 'exchange', op_renew: 0 },
-    returns: { address: 'pool', tag: 'own' },
+    returns: { network: 'TRC20', address: 'pool', tag: 'own' },
+  },
+  "a coin's only network counts whatever it is called, but no other does in its place": {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('BTC'),
+      await classOf(exchange.fetchDepositAddress('BTC', { network: 'TRC20' })),
+    ],
+    dialogue: { ...catalogue, 'POST /v2/auth/w/deposit/address': envelope(row(6, { 4: 'address' })) },
+    body: { method: 'lnx', wallet: 'exchange', op_renew: 0 },
+    returns: [{ address: 'address' }, ArgumentsRequired],
   },
 });
 
@@ -161,6 +171,11 @@ testAdapter(bitfinex, credentials, markets, {
       ],
     },
     returns: [{ BTC: { free: 1, used: 2, total: 3, debt: 0.5 } }, { USDT: 2 }, { USDT: 7 }],
+  },
+  'no other account is empty or passes for it': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported('bitfinex fetchBalance() does not support the type earn'),
   },
   'the raw book has the price in second place and the side in the sign, and comes in few lengths': {
     call: (exchange) => exchange.fetchOrderBook(spot, 2),
@@ -299,6 +314,44 @@ testAdapter(bitfinex, credentials, markets, {
     call: (exchange) => exchange.editOrder('5', spot, 'limit', 'sell', 1),
     dialogue: { 'POST /v2/auth/w/order/update': envelope(order({ 17: 0 })) },
     returns: { amount: 1, filled: 0 },
+  },
+  'the new limit of a stop order would move its trigger, whatever names the order': {
+    call: async (exchange) => [
+      await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
+      await classOf(exchange.editOrder('', spot, 'limit', 'sell', 1, 87, { cid: 3 })),
+    ],
+    dialogue: {
+      'POST /v2/auth/r/orders/tBTCUSD': [order({ 2: 3, 8: 'EXCHANGE STOP LIMIT', 16: 90, 19: 88 })],
+    },
+    returns: [InvalidOrder, InvalidOrder],
+  },
+  'beside its trigger, or under the name that the exchange has for it, the limit is changed alone': {
+    call: async (exchange) => [
+      await exchange.editOrder('5', spot, 'limit', 'sell', 1, 87, { triggerPrice: 90 }),
+      await exchange.editOrder('5', spot, 'limit', 'sell', 1, undefined, { price_aux_limit: '87' }),
+    ],
+    dialogue: {
+      'POST /v2/auth/w/order/update': inTurn(
+        reply({
+          expects: { body: { id: 5, amount: '-1', price: '90', price_aux_limit: '87' } },
+          body: envelope(order()),
+        }),
+        envelope(order()),
+      ),
+    },
+    body: { id: 5, amount: '-1', price_aux_limit: '87' },
+  },
+  'a plain order is looked up once, and then followed as often as its price changes': {
+    call: async (exchange) => {
+      await exchange.editOrder('5', spot, 'limit', 'sell', 1, 101);
+      return exchange.editOrder('5', spot, 'limit', 'sell', 1, 102);
+    },
+    dialogue: {
+      'POST /v2/auth/r/orders/tBTCUSD': inTurn([order()]),
+      'POST /v2/auth/w/order/update': envelope(order()),
+    },
+    body: { id: 5, amount: '-1', price: '102' },
+    returns: { id: '5' },
   },
   'an amount that rounds to 0 is refused': {
     call: (exchange) => exchange.createOrder(spot, 'limit', 'buy', 1e-13, 100),

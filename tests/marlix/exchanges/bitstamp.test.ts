@@ -248,6 +248,29 @@ testAdapter(bitstamp, credentials, markets, {
       { id: '3', type: 'trade', direction: 'out', amount: 0.25, referenceId: '77' },
     ],
   },
+  'of a trade or purchase the ledger tells both sides, and its fee once': {
+    call: (exchange) => exchange.fetchLedger(),
+    dialogue: {
+      'POST /api/v2/user_transactions/': [
+        movements[2],
+        { id: 4, type: '36', datetime, fee: '0.5', eur: '-50', xrp: '20', xrp_eur: '2.5', order_id: null },
+      ],
+    },
+    returns: [
+      { id: '3', currency: 'BTC', direction: 'out', amount: 0.25, fee: { cost: 0.4 } },
+      {
+        id: '3',
+        type: 'trade',
+        currency: 'USD',
+        direction: 'in',
+        amount: 100,
+        referenceId: '77',
+        fee: undefined,
+      },
+      { id: '4', currency: 'EUR', direction: 'out', amount: 50, fee: { cost: 0.5 } },
+      { id: '4', currency: 'XRP', direction: 'in', amount: 20, fee: undefined },
+    ],
+  },
   'withdrawals are those of the currency, whatever their own type says': {
     call: (exchange) => exchange.fetchWithdrawals('XRP'),
     dialogue: {
@@ -310,6 +333,12 @@ testAdapter(bitstamp, credentials, markets, {
     dialogue: { 'POST /api/v2/transfer-to-main/': {} },
     body: 'amount=1&currency=BTC&subAccount=12',
     throws: new BadResponse(),
+  },
+  'and no more is transferred than there is': {
+    call: (exchange) => exchange.transfer('BTC', 0.123456789, 'main', '12'),
+    dialogue: { 'POST /api/v2/transfer-from-main/': { status: 'ok' } },
+    body: 'amount=0.12345678&currency=BTC&subAccount=12',
+    returns: { status: 'ok' },
   },
   'the history of funding rates counts in seconds both ways': {
     call: (exchange) =>

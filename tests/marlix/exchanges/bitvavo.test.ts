@@ -110,6 +110,41 @@ testAdapter(bitvavo, credentials, markets, {
     body: { subaccountId: '12', direction: 'subToMaster', symbol: 'EUR', amount: '5' },
     returns: { id: 't1', fromAccount: '12', toAccount: 'master', timestamp: Date.UTC(2025, 0, 1) },
   },
+  'of a trade the ledger tells both sides, and its fee once': {
+    call: async (exchange) => [...(await exchange.fetchLedger()), await exchange.fetchLedger('EUR')],
+    dialogue: {
+      'GET /v2/account/history*': {
+        items: [
+          {
+            transactionId: 't1',
+            executedAt: '2025-01-01T00:00:00Z',
+            type: 'buy',
+            sentCurrency: 'EUR',
+            sentAmount: '500',
+            receivedCurrency: 'BTC',
+            receivedAmount: '0.01',
+            feesCurrency: 'EUR',
+            feesAmount: '0.5',
+          },
+          {
+            transactionId: 't2',
+            executedAt: '2025-01-01T01:00:00Z',
+            type: 'withdrawal',
+            sentCurrency: 'BTC',
+            sentAmount: '0.002',
+            receivedCurrency: '',
+            receivedAmount: '0',
+          },
+        ],
+      },
+    },
+    returns: [
+      { id: 't1', currency: 'BTC', direction: 'in', amount: 0.01, fee: { cost: 0.5 } },
+      { id: 't1', type: 'trade', currency: 'EUR', direction: 'out', amount: 500, fee: undefined },
+      { id: 't2', currency: 'BTC', direction: 'out', amount: 0.002 },
+      [{ id: 't1', currency: 'EUR', amount: 500 }],
+    ],
+  },
   'candles since a time name their end': {
     call: (exchange) => exchange.fetchOHLCV('BTC/EUR', '1h', 1000),
     dialogue: {

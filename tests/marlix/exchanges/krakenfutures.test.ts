@@ -166,6 +166,18 @@ testAdapter(krakenfutures, credentials, markets, {
     },
     throws: new OrderImmediatelyFillable('krakenfutures: createOrder failed due to postWouldExecute'),
   },
+  'an order that waits for a price from the other side is no stop, and may open a position': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'limit', 'sell', 1, 119, {
+        triggerPrice: 120,
+        triggerDirection: 'ascending',
+      }),
+    dialogue: {
+      [`POST ${api}/sendorder?symbol=PF_XBTUSD&side=sell&size=1&triggerSignal=last&stopPrice=120&orderType=take_profit&limitPrice=119`]:
+        { sendStatus: { order_id: 'o1', status: 'placed' } },
+    },
+    returns: { id: 'o1' },
+  },
   'so does one in a word that is not known': {
     call: (exchange) =>
       exchange.createOrder(linear, 'market', 'sell', 1, undefined, {

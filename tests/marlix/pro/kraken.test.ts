@@ -1,5 +1,6 @@
 import { crc32 } from 'node:zlib';
 import { expect } from 'vitest';
+import { ArgumentsRequired } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { kraken } from '../../../marlix/pro/kraken/index.ts';
 import { credentials, markets } from '../exchanges/kraken/fixtures.ts';
@@ -257,6 +258,7 @@ testStreams(kraken, credentials, withDecimals, {
       await exchange.createOrderWs(symbol, 'limit', 'sell', 1, 89, {
         stopLossPrice: 90.04,
         timeInForce: 'IOC',
+        marginMode: 'cross',
         margin: true,
       }),
       await exchange.createOrderWs(symbol, 'limit', 'sell', 1, 100, {
@@ -332,7 +334,13 @@ testStreams(kraken, credentials, withDecimals, {
     streams: {
       [closed]: [
         sends(1, 'subscribe', { channel: 'executions', token, snap_trades: true }),
-        push('executions', { order_id: 'O1', symbol: 'LUNA/USD', order_qty: 3, order_status: 'new' }),
+        push('executions', {
+          order_id: 'O1',
+          order_userref: 0,
+          symbol: 'LUNA/USD',
+          order_qty: 3,
+          order_status: 'new',
+        }),
         push('executions', {
           order_id: 'O1',
           symbol: 'LUNA/USD',
@@ -344,10 +352,18 @@ testStreams(kraken, credentials, withDecimals, {
       ],
     },
     returns: [
-      [{ id: 'O1', symbol: undefined, status: 'open' }],
+      [{ id: 'O1', clientOrderId: undefined, symbol: undefined, status: 'open' }],
       [{ id: 'T1', order: 'O1', symbol: undefined }],
       [{ id: 'O1', amount: 3, filled: 1 }],
     ],
+  },
+  "an order on margin must not sell the user's own coins": {
+    call: (exchange) =>
+      exchange.createOrderWs(symbol, 'market', 'sell', 1, undefined, { marginMode: 'cross' }),
+    streams: {},
+    throws: new ArgumentsRequired(
+      'kraken createOrderWs() requires the parameter margin for an order on margin',
+    ),
   },
   'what the socket would lose is refused': {
     call: (exchange) =>

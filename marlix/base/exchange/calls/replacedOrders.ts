@@ -214,7 +214,8 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     this.#plainOrders.delete(clientOrderId);
   }
 
-  private async lookUpOrder(id: string, symbol: Str, clientOrderId: Str): Promise<Order | undefined> {
+  /** The order that a change is about. */
+  protected async lookUpOrder(id: string, symbol: Str, clientOrderId: Str): Promise<Order | undefined> {
     if (this.offers('fetchOrder')) {
       return id
         ? this.fetchOrder(id, symbol, harmlessParams())

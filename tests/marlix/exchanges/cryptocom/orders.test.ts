@@ -111,7 +111,31 @@ testAdapter(cryptocom, credentials, markets, {
   },
   'an order that may only reduce a position must not open one': {
     call: (exchange) =>
-      exchange.createOrder('BTC/USD:USD', 'market', 'sell', 1, undefined, { reduceOnly: true }),
+      exchange.createOrder('BTC/USD:USD', 'limit', 'sell', 1, 90, {
+        reduceOnly: true,
+        postOnly: true,
+        exec_inst: ['ISOLATED_MARGIN'],
+      }),
+    dialogue: {
+      'POST /exchange/v1/private/create-order': answer(
+        'private/create-order',
+        {
+          instrument_name: 'BTCUSD-PERP',
+          side: 'SELL',
+          type: 'LIMIT',
+          price: '90',
+          quantity: '1',
+          time_in_force: 'GOOD_TILL_CANCEL',
+          exec_inst: ['ISOLATED_MARGIN', 'POST_ONLY', 'REDUCE_ONLY'],
+          broker_id: 'MARLIX',
+        },
+        { order_id: '1' },
+      ),
+    },
+    returns: { id: '1' },
+  },
+  'on spot there is none': {
+    call: (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1, undefined, { reduceOnly: true }),
     dialogue: {},
     throws: new NotSupported(
       'cryptocom createOrder() does not support the parameter reduceOnly for this order',

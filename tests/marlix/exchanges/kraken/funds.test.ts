@@ -6,11 +6,11 @@ import { credentials, markets } from './fixtures.ts';
 const nonce = String(now);
 const addresses = { result: [{ address: '0xabc', tag: '7' }] };
 
-const depositAddress = (code: string, network: string | undefined, method: string) => ({
+const depositAddress = (code: string, network: string | undefined, method: string, told = network) => ({
   call: (exchange: kraken) => exchange.fetchDepositAddress(code, { network }),
   dialogue: { 'POST /0/private/DepositAddresses': addresses },
   body: { nonce, asset: code === 'ETH' ? 'XETH' : code, method },
-  returns: { currency: code, address: '0xabc', tag: '7' },
+  returns: { currency: code, network: told, address: '0xabc', tag: '7' },
 });
 
 testAdapter(kraken, credentials, markets, {
@@ -98,7 +98,13 @@ testAdapter(kraken, credentials, markets, {
       { id: 'W1', status: 'failed' },
     ],
   },
-  'an address on the usual network': depositAddress('USDT', undefined, 'Tether USD (ERC20)'),
+  'an address on the usual network': depositAddress('USDT', undefined, 'Tether USD (ERC20)', 'ERC20'),
+  "the usual address of a coin is on the coin's own chain": depositAddress(
+    'ETH',
+    undefined,
+    'Ether (Hex)',
+    'ERC20',
+  ),
   'an address on a network that the table names': depositAddress('USDT', 'TRX', 'Tether USD (TRC20)'),
   "an address on the coin's own chain": depositAddress('ETH', 'ERC20', 'Ether (Hex)'),
   'an address on a network that the exchange lists': {

@@ -37,7 +37,11 @@ const closedOrders = (pairs: { [id: string]: string }) => ({
 });
 
 /** Nothing is sent. */
-const refused = (call: (exchange: kraken) => unknown) => ({ call, dialogue: {}, throws: new NotSupported() });
+const refused = (call: (exchange: kraken) => unknown, error: Error = new NotSupported()) => ({
+  call,
+  dialogue: {},
+  throws: error,
+});
 
 testAdapter(kraken, credentials, markets, {
   'a limit order is signed': {
@@ -85,6 +89,28 @@ testAdapter(kraken, credentials, markets, {
     undefined,
     { triggerPrice: 99, triggerDirection: 'ascending' },
     { ordertype: 'take-profit', price: '99' },
+  ),
+  'a market order that waits must tell which way, or might be filled at once': refused(
+    (exchange) => exchange.createOrder('BTC/USD', 'market', 'buy', 1, undefined, { triggerPrice: 90 }),
+    new ArgumentsRequired(),
+  ),
+  'an order on margin names its leverage, for the exchange knows no margin mode': selling(
+    'limit',
+    90,
+    { marginMode: 'cross', leverage: 2 },
+    { ordertype: 'limit', price: '90', leverage: '2' },
+  ),
+  "without it, the user's own coins would be sold": refused(
+    (exchange) => exchange.createOrder('BTC/USD', 'market', 'sell', 1, undefined, { marginMode: 'cross' }),
+    new ArgumentsRequired('kraken createOrder() requires the parameter leverage for an order on margin'),
+  ),
+  'in a batch, too': refused(
+    (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USD', type: 'market', side: 'sell', amount: 1 }], {
+        marginMode: 'cross',
+        leverage: 2,
+      }),
+    new ArgumentsRequired('kraken createOrders() requires the parameter leverage for an order on margin'),
   ),
   'a trailing percentage': selling(
     'market',
@@ -348,6 +374,25 @@ testAdapter(kraken, credentials, markets, {
     },
     body: { nonce: String(now + 1), trades: 'true', cl_ord_id: 'c1' },
     returns: { id: 'O2', clientOrderId: 'c1' },
+  },
+  'an order for which the caller gave neither id nor number has none': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'POST /0/private/OpenOrders': {
+        result: {
+          open: {
+            O1: { opentm: 1, userref: 0 },
+            O2: { opentm: 2, userref: 7, cl_ord_id: '' },
+            O3: { opentm: 3, userref: 0, cl_ord_id: 'c3' },
+          },
+        },
+      },
+    },
+    returns: [
+      { id: 'O1', clientOrderId: undefined },
+      { id: 'O2', clientOrderId: '7' },
+      { id: 'O3', clientOrderId: 'c3' },
+    ],
   },
   'trades from a time on stand on the last page': {
     call: (exchange) => exchange.fetchMyTrades(undefined, 5500),
