@@ -1,4 +1,5 @@
 import { BadRequest, NotSupported } from '../base/errors.ts';
+import { TRUNCATE } from '../base/precision.ts';
 import type { Dict, Strings } from '../base/records.ts';
 import { kucoin } from './kucoin/index.ts';
 
@@ -51,7 +52,7 @@ export class kucoinfutures extends kucoin {
     }
     await this.loadMarkets();
     const currency = this.currency(code);
-    const amountText = this.currencyToPrecision(code, amount);
+    const amountText = this.currencyToPrecision(code, amount, undefined, TRUNCATE);
     const request = { currency: currency.id, amount: amountText };
     let response: Dict;
     if (leavesFutures) {

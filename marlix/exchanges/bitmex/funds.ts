@@ -143,7 +143,7 @@ export class BitmexFunds extends BitmexOrders {
       currency: currency.id,
       amount: Math.trunc(this.convertFromRealAmount(currency.code, amount)),
       address,
-      network: networkId,
+      network: networkId ?? this.soleNetworkId(currency),
       otpToken: this.twofa ? this.oath() : undefined,
       ...query,
     });

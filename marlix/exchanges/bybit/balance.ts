@@ -51,6 +51,7 @@ export class BybitBalance extends BybitMarkets {
     const [subType, afterSubType] = this.handleSubTypeAndParams('fetchBalance', undefined, afterType);
     const [, query] = this.handleMarginModeAndParams('fetchBalance', afterSubType);
     const type = marketType === 'swap' || marketType === 'future' ? subType! : marketType;
+    this.checkAccountType('fetchBalance', type, 'trading', ...Object.keys(this.options.accountsByType));
     if (['fund', 'funding'].includes(type.toLowerCase())) {
       const request = { accountType: 'FUND', ...query };
       return this.parseBalance(await this.privateGetV5AssetTransferQueryAccountCoinsBalance(request));
@@ -104,8 +105,9 @@ export class BybitBalance extends BybitMarkets {
       total: this.safeString(coin, 'walletBalance'),
       free,
       used: free === undefined ? inUse.reduce((sum, amount) => Precise.stringAdd(sum, amount)) : undefined,
+      // The amount borrowed in all counts the losses of contracts, too, which the balance has lost already.
       debt: Precise.stringAdd(
-        this.safeString(coin, 'borrowAmount'),
+        this.safeString2(coin, 'spotBorrow', 'borrowAmount'),
         this.safeString(coin, 'accruedInterest'),
       ),
     });

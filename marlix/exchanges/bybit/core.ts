@@ -1,6 +1,6 @@
 import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { NotSupported, RateLimitExceeded } from '../../base/errors.ts';
+import { BadResponse, NotSupported, RateLimitExceeded } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
@@ -21,6 +21,9 @@ const addressesAt = (subdomain: string): Dict =>
 
 /** What an address would change, cut off or take for the next field. */
 const unsafeCharacter = /[^\x21-\x7e]|["#&'+<>]/gu;
+
+/** Where orders are placed and changed, and the exits of positions set. */
+const orderPath = /\/v5\/(order\/(create|amend)|position\/trading-stop)/;
 
 /** "Isolated not modified": there was nothing to do. */
 const harmlessCode = '30084';
@@ -44,7 +47,8 @@ const listRules = {
   fetchClosedOrders: ofOrders,
   fetchConvertTradeHistory: {
     most: 100,
-    picks: 'code since until',
+    // Those that have failed stand among them.
+    picks: 'kind code since until',
     turns: { page: 'index', time: 'createdAt' },
   },
   fetchDeposits: { most: 50, picks: 'since', days: 29, unit: 1000, turns },
@@ -291,6 +295,11 @@ export class BybitCore extends BybitApi {
     const code = this.safeString2(response, 'ret_code', 'retCode');
     if (code === '0' || code === harmlessCode) return undefined;
     let message = `${this.id} ${responseBody}`;
+    if (httpCode < 400 && orderPath.test(url) && this.isEmpty(response)) {
+      throw new BadResponse(
+        `${message} does not tell what has become of the order: see the open orders before trying again`,
+      );
+    }
     if (code === '10005' && !url.includes('order')) {
       message = `${this.id} private api uses /user/v3/private/query-api to check if you have a unified account. The API key of user id must own one of permissions: "Account Transfer", "Subaccount Transfer", "Withdrawal" ${responseBody}`;
     }

@@ -340,7 +340,8 @@ export class BybitDerivatives extends BybitPositions {
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetV5AssetExchangeQueryConvertHistory({ limit, ...params });
-    const conversions = this.safeList(response.result, 'list', []);
+    const listed = this.safeRecords(response.result, 'list');
+    const conversions = listed.filter(({ exchangeStatus }) => exchangeStatus !== 'failure');
     return this.parseConversions(conversions, code, 'fromCoin', 'toCoin', since, limit);
   }
 

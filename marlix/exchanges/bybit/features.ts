@@ -38,6 +38,7 @@ export const features = {
     extends: 'default',
     fetchCurrencies: { private: true },
     createOrder: {
+      marginMode: true,
       triggerPriceType: undefined,
       triggerDirection: false,
       attachedStopLossTakeProfit: { triggerPriceType: undefined, price: true },

@@ -1,5 +1,6 @@
 import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
+import { TRUNCATE } from '../../base/precision.ts';
 import type {
   Currency,
   DepositAddress,
@@ -17,9 +18,9 @@ import type {
 import { BybitOrderQueries } from './orderQueries.ts';
 
 const transactionStatuses = {
-  '0': 'unknown',
+  '0': 'pending',
   '1': 'pending',
-  '2': 'processing',
+  '2': 'pending',
   '3': 'ok',
   '4': 'failed',
   '7': 'pending',
@@ -203,6 +204,8 @@ export class BybitFunds extends BybitOrderQueries {
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const usualAccount = isUnifiedAccount ? 'UTA' : 'SPOT';
     const [accountType, rest] = this.handleOptionAndParams(query, 'withdraw', 'accountType', usualAccount);
+    // A user of the exchange is on no chain.
+    const isToUser = this.safeInteger(rest, 'forceChain') === 2;
     const request = {
       coin: currency.id,
       amount: this.numberToString(amount),
@@ -210,7 +213,7 @@ export class BybitFunds extends BybitOrderQueries {
       timestamp: this.nonce(),
       accountType,
       tag: memo,
-      chain: networkId?.toUpperCase(),
+      chain: networkId?.toUpperCase() ?? (isToUser ? undefined : this.soleNetworkId(currency)),
     };
     const response = await this.privatePostV5AssetWithdrawCreate({ ...request, ...rest });
     return this.requireWithdrawalId(this.parseTransaction(this.safeDict(response, 'result', {}), currency));
@@ -282,7 +285,7 @@ export class BybitFunds extends BybitOrderQueries {
     const currency = this.currency(code);
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const accountsByType = { ...this.options.accountsByType, ...(isUnifiedAccount && unifiedAccounts) };
-    const amountText = this.currencyToPrecision(code, amount);
+    const amountText = this.currencyToPrecision(code, amount, undefined, TRUNCATE);
     const request = {
       transferId: this.uuid(),
       fromAccountType: this.translate(accountsByType, fromAccount),

@@ -123,7 +123,8 @@ export class BybitMarketData extends BybitBalance {
       category: market.spot ? 'spot' : market.linear ? 'linear' : 'inverse',
       start: since,
       limit: limit ?? 200,
-      end: until && end,
+      // Nothing tells which candles come of a start alone, where there are more than fit.
+      end: this.isOneOfPages(params) ? end : until && end,
       interval: this.translate(this.timeframes, timeframe),
       ...(market.spot ? query : ofContract),
     };

@@ -154,7 +154,8 @@ export class BybitOrders extends BybitMarketData {
   ): Dict {
     const params = givenParameters(given);
     const market = this.market(symbol);
-    const [category, others] = this.categoryOfOrder(market, params);
+    const [category, afterCategory] = this.categoryOfOrder(market, params);
+    const [isLeverage, others] = this.spotMarginAndParams(market, afterCategory);
     const hasAmount = Precise.stringGt(this.numberToString(amount), '0');
     const draft: Draft = {
       market,
@@ -175,6 +176,7 @@ export class BybitOrders extends BybitMarketData {
       ...this.trailingFields(draft),
       ...this.quantityFields(draft, isUnifiedAccount),
       category,
+      isLeverage,
     };
     const unread = this.omit(
       others,
@@ -189,6 +191,14 @@ export class BybitOrders extends BybitMarketData {
     const isClosing = draft.isPositionExit || params.reduceOnly === true || request.reduceOnly === true;
     const positionIdx = (side === 'buy') === isClosing ? 2 : 1;
     return { ...request, positionIdx, ...this.omit(query, params.reduceOnly === true ? 'reduceOnly' : []) };
+  }
+
+  /** A spot order on margin says that it may borrow. Contracts go by the mode that is set at the exchange. */
+  private spotMarginAndParams({ spot }: Market, params: Dict): [isLeverage: 1 | undefined, params: Dict] {
+    const { marginMode, ...query } = params;
+    if (!spot || !this.valueIsDefined(marginMode)) return [undefined, params];
+    if (marginMode === 'cross') return [1, query];
+    throw new NotSupported(`${this.id} spot orders know the marginMode "cross" alone, not "${marginMode}"`);
   }
 
   private orderFields({ market, type, side, price, triggerPrice, params }: Draft): Dict {
@@ -245,6 +255,9 @@ export class BybitOrders extends BybitMarketData {
 
   private triggerFields({ market, side, triggerPrice, trailingAmount, params }: Draft): Dict {
     if (trailingAmount !== undefined) return {};
+    const stopLossPrice = this.safeString(params, 'stopLossPrice');
+    const exitPrice = stopLossPrice ?? this.safeString(params, 'takeProfitPrice');
+    this.refuseWaitingOption('createOrder', market, triggerPrice ?? exitPrice);
     if (triggerPrice !== undefined) {
       return {
         triggerDirection: this.triggerDirectionOf(market, params),
@@ -252,8 +265,6 @@ export class BybitOrders extends BybitMarketData {
         triggerBy: this.triggerSourceOf(market, params),
       };
     }
-    const stopLossPrice = this.safeString(params, 'stopLossPrice');
-    const exitPrice = stopLossPrice ?? this.safeString(params, 'takeProfitPrice');
     if (exitPrice === undefined) return {};
     return {
       // Who buys to get out loses while the price rises.
@@ -299,6 +310,7 @@ export class BybitOrders extends BybitMarketData {
       fields[name] = this.getPrice(market.symbol, this.exitTrigger(name, exit));
       fields[`${prefix}TriggerBy`] = this.triggerSourceOf(market, exit);
       const limitPrice = this.safeString(exit, 'price');
+      this.refuseLimitOfExit('createOrder', market, limitPrice);
       if (limitPrice !== undefined) {
         fields.tpslMode = 'Partial';
         fields[`${prefix}OrderType`] = 'Limit';
@@ -310,6 +322,20 @@ export class BybitOrders extends BybitMarketData {
     return fields;
   }
 
+  /** The exchange would drop the trigger, and might fill the order at once. */
+  private refuseWaitingOption(operation: string, { option }: Market, trigger: Str): void {
+    if (!option || trigger === undefined) return;
+    throw new NotSupported(
+      `${this.id} ${operation}() orders for options cannot wait for a price: set the exits of a position, with tradingStopEndpoint: true`,
+    );
+  }
+
+  /** Options are only left at the market. */
+  private refuseLimitOfExit(operation: string, { option }: Market, limitPrice: Str): void {
+    if (!option || limitPrice === undefined) return;
+    throw new InvalidOrder(`${this.id} ${operation}() exits of options close at the market, not at a price`);
+  }
+
   /** An attached exit is a price, or a dictionary with more about it. */
   private exitTrigger(name: string, exit: any): Str {
     if (!this.isDictionary(exit)) return this.numberToString(exit);
@@ -318,7 +344,7 @@ export class BybitOrders extends BybitMarketData {
     throw new ArgumentsRequired(`${this.id} an attached ${name} requires a triggerPrice`);
   }
 
-  private positionExitFields({ market, amount, triggerPrice, params }: Draft): Dict {
+  private positionExitFields({ market, type, amount, price: limit, triggerPrice, params }: Draft): Dict {
     if (market.spot || triggerPrice !== undefined || this.safeValue2(params, 'stopLoss', 'takeProfit')) {
       throw new InvalidOrder(
         `${this.id} the API endpoint used only supports contract trailingAmount, stopLossPrice and takeProfitPrice orders`,
@@ -332,6 +358,12 @@ export class BybitOrders extends BybitMarketData {
       const price = this.safeString(params, `${name}Price`);
       if (price === undefined) continue;
       const limitPrice = this.safeString2(params, `${name}LimitPrice`, `${prefix}LimitPrice`);
+      this.refuseLimitOfExit('createOrder', market, limitPrice ?? (type === 'limit' ? limit : undefined));
+      if (market.option && amount !== undefined) {
+        throw new InvalidOrder(
+          `${this.id} createOrder() exits of options close the whole position: give them the amount 0`,
+        );
+      }
       fields[name] = this.getPrice(market.symbol, price);
       fields[`${prefix}OrderType`] = limitPrice === undefined ? 'Market' : 'Limit';
       fields[`${prefix}LimitPrice`] = limitPrice;
@@ -365,7 +397,8 @@ export class BybitOrders extends BybitMarketData {
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       this.refusePositionExits('createOrders', own);
-      return this.createOrderRequest(symbol, type, side, amount, price, own, isUnifiedAccount);
+      const terms = this.market(symbol).spot ? { marginMode: params.marginMode, ...own } : own;
+      return this.createOrderRequest(symbol, type, side, amount, price, terms, isUnifiedAccount);
     });
     const batch = this.batchOf('createOrders', orders, requests, params);
     const response = await this.privatePostV5OrderCreateBatch(batch);
@@ -386,7 +419,8 @@ export class BybitOrders extends BybitMarketData {
     const symbols = orders.map(({ symbol }) => symbol);
     const [first] = this.marketSymbols(symbols, undefined, false, true, true);
     const shared = this.refuseUnreadParameters(operation, params);
-    const [category, query] = this.categoryOfOrder(this.market(first), shared);
+    const [category, others] = this.categoryOfOrder(this.market(first), shared);
+    const [, query] = this.spotMarginAndParams(this.market(first), others);
     if (category === 'inverse' && this.keepsInverseApart()) {
       throw new NotSupported(`${this.id} ${operation} does not allow inverse orders for non UTA2.0 account`);
     }
@@ -421,7 +455,8 @@ export class BybitOrders extends BybitMarketData {
   ): Dict {
     const market = this.market(symbol);
     const [identity, others] = this.orderIdentity(id, givenParameters(params));
-    const [category, query] = this.categoryOfOrder(market, others);
+    const [category, afterCategory] = this.categoryOfOrder(market, others);
+    const [, query] = this.spotMarginAndParams(market, afterCategory);
     const request: Dict = {
       symbol: market.id,
       ...identity,
@@ -436,12 +471,20 @@ export class BybitOrders extends BybitMarketData {
       request[kindField] = query[kindField] ?? this.triggerSourceOf(market, terms) ?? 'LastPrice';
     };
     this.refuseSeveralTriggers('editOrder', query);
-    const ownTrigger = ['stopLossPrice', 'takeProfitPrice', 'triggerPrice', 'stopPrice'];
-    setTrigger(this.safeStringN(query, ownTrigger), 'triggerPrice', 'triggerBy', query);
+    const ownTrigger = this.safeStringN(query, [
+      'stopLossPrice',
+      'takeProfitPrice',
+      'triggerPrice',
+      'stopPrice',
+    ]);
+    this.refuseWaitingOption('editOrder', market, ownTrigger);
+    setTrigger(ownTrigger, 'triggerPrice', 'triggerBy', query);
     for (const { name, prefix } of exits) {
       const exit = query[name];
       setTrigger(this.exitTrigger(name, exit), name, `${prefix}TriggerBy`, { ...query, ...exit });
-      request[`${prefix}LimitPrice`] = this.getPrice(symbol, this.safeString(exit, 'price'));
+      const limitPrice = this.safeString(exit, 'price');
+      this.refuseLimitOfExit('editOrder', market, limitPrice);
+      request[`${prefix}LimitPrice`] = this.getPrice(symbol, limitPrice);
     }
     const unread = this.omit(query, triggerParameters, 'triggerPriceType');
     return { ...request, ...this.refuseUnreadParameters('editOrder', unread) };

@@ -159,7 +159,7 @@ export class DeribitOrders extends DeribitMarketData {
         average,
         filled,
         status: this.parseOrderStatus(this.safeString(raw, 'order_state')),
-        fee: commission && { cost: commission, currency: own.base },
+        fee: commission && { cost: commission, currency: own.contract ? own.settle : own.base },
         trades: this.safeList(raw, 'trades'),
         info: raw,
       },

@@ -1,5 +1,6 @@
 import { ExchangeError } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
+import { TRUNCATE } from '../../base/precision.ts';
 import type { Balance, Currency, Dict, Int, LedgerEntry, Str, Transfer } from '../../base/records.ts';
 import { ledgerTypes } from './ledgerTypes.ts';
 import { KucoinMarketData } from './marketData.ts';
@@ -15,6 +16,12 @@ const ledgerDirections = {
   Withdrawal: 'out',
 };
 
+/** All names of accounts: those of callers and the exchange's own. */
+const namesIn = (accounts: Dict): string[] =>
+  Object.entries(accounts)
+    .flat()
+    .map((name) => name.toLowerCase());
+
 /** Balances of all accounts, transfers between them, and their ledgers. */
 export class KucoinBalance extends KucoinMarketData {
   override async fetchBalance(params: Dict = {}) {
@@ -22,6 +29,7 @@ export class KucoinBalance extends KucoinMarketData {
     const [isUta, afterUta] = await this.handleUtaAndParams('fetchBalance', params);
     if (isUta) return this.fetchUtaBalance(afterUta);
     const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUta);
+    this.checkAccountType('fetchBalance', type, ...namesIn(this.options.accountsByType));
     const accountType = this.translate(this.options.accountsByType, type);
     if (accountType === 'contract') return this.fetchContractBalance(afterType);
     const [marginMode, query] = this.handleMarginModeAndParams('fetchBalance', afterType);
@@ -118,6 +126,7 @@ export class KucoinBalance extends KucoinMarketData {
   async fetchUtaBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
     const [type, afterType] = this.handleParamString2(params, 'type', 'defaultType', 'unified');
+    this.checkAccountType('fetchBalance', type, ...namesIn(this.options.utaAccountsByType));
     const [marginMode, query] = this.handleMarginModeAndParams('fetchUtaBalance', afterType, 'cross');
     const name = type === 'margin' ? marginMode : type;
     const accountType = this.safeString(this.options.utaAccountsByType, name!, name);
@@ -190,7 +199,7 @@ export class KucoinBalance extends KucoinMarketData {
       transferType: type,
     };
     const { data } = await this.utaPrivatePostAccountTransfer({ ...request, ...query });
-    return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);
+    return this.filledTransfer(this.parseTransfer(data, currency), order.amount, fromAccount, toAccount);
   }
 
   async transferClassic(
@@ -226,14 +235,15 @@ export class KucoinBalance extends KucoinMarketData {
           toAccountTag: to.marketId,
           ...query,
         });
-    return this.filledTransfer(this.parseTransfer(data, currency), amount, fromAccount, toAccount);
+    return this.filledTransfer(this.parseTransfer(data, currency), order.amount, fromAccount, toAccount);
   }
 
   private transferOrder(code: string, amount: number, params: Dict) {
     const [type, afterType] = this.handleParamString2(params, 'transferType', 'type', 'INTERNAL');
     const [clientOid = this.uuid(), rest] = this.handleParamString2(afterType, 'clientOid', 'clientOrderId');
     const currency = this.currency(code);
-    const order = { currency: currency.id, amount: this.currencyToPrecision(code, amount), clientOid };
+    const amountText = this.currencyToPrecision(code, amount, undefined, TRUNCATE);
+    const order = { currency: currency.id, amount: amountText, clientOid };
     return { type, currency, order, rest };
   }
 
@@ -251,11 +261,11 @@ export class KucoinBalance extends KucoinMarketData {
   /** The exchange answers with an id alone. */
   private filledTransfer(
     transfer: Transfer,
-    amount: number,
+    amount: string,
     fromAccount: string,
     toAccount: string,
   ): Transfer {
-    const asked = { amount, fromAccount, toAccount, status: 'ok' };
+    const asked = { amount: this.parseNumber(amount), fromAccount, toAccount, status: 'ok' };
     return this.fillFromRequest('transfer', this.requireTransferId(transfer), asked);
   }
 

@@ -228,6 +228,8 @@ export class KucoinOrders extends KucoinOrderQueries {
   }
 
   private contractSize(symbol: string, amount: Num, cost?: number): Dict {
+    // Inverse contracts are counted in lots alone.
+    if (this.market(symbol).inverse) this.refuseUnreadParameters('createOrder', { cost });
     if (cost !== undefined) return { valueQty: this.costToPrecision(symbol, cost) };
     if (amount !== undefined && amount < 1) {
       throw new InvalidOrder(`${this.id} createOrder() minimum contract order amount is 1`);

@@ -371,6 +371,11 @@ testAdapter(bitmex, credentials, undefined, {
     body: /^\{"currency":"XBt","amount":1000000,"address":"bc1qabc","network":"btc","otpToken":"\d{6}"\}$/,
     returns: { id: 'w1', type: 'withdrawal', amount: 0.01, txid: 'hash' },
   },
+  'the only network of a coin needs no choice': {
+    call: (exchange) => exchange.withdraw('BTC', 0.01, 'bc1qabc'),
+    dialogue: { ...loading, 'POST /api/v1/user/requestWithdrawal': { transactID: 'w1' } },
+    body: { currency: 'XBt', amount: 1000000, address: 'bc1qabc', network: 'btc' },
+  },
   'a page of funding alone is not the end of the trades': {
     call: (exchange) =>
       exchange.fetchMyTrades(undefined, undefined, undefined, { paginate: true, paginationCalls: 2 }),

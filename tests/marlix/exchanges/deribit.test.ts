@@ -177,6 +177,12 @@ testAdapter(deribit, credentials, markets, {
             filled_amount: 0,
             average_price: 0,
           },
+          {
+            instrument_name: 'BTC_USDC-PERPETUAL',
+            filled_amount: 0.1,
+            average_price: 50000,
+            commission: 2.5,
+          },
         ],
       },
     },
@@ -184,6 +190,7 @@ testAdapter(deribit, credentials, markets, {
       { symbol: swap, cost: 0.01, remaining: 500, fee: { cost: -0.001, currency: 'BTC' } },
       { symbol: option, cost: 0.1 },
       { symbol: 'BTC/USD:BTC-240405-60000-P', price: undefined, cost: 0 },
+      { symbol: 'BTC/USDC:USDC', cost: 5000, fee: { cost: 2.5, currency: 'USDC' } },
     ],
   },
   'nobody knows the cost of an inverse contract that is no longer listed; others count coins': {

@@ -152,6 +152,11 @@ export class PagesLink extends DerivativesLink {
     return Boolean(this.handleOptionAndParams(params, method, 'paginate')[0]);
   }
 
+  /** Whether the call is for one of the pages that `fetchPaginatedCallDeterministic` asks for side by side. */
+  protected isOneOfPages(params: Dict): boolean {
+    return isPatient(params);
+  }
+
   /** For operations that join pages: how many records the caller wants, where `limit` may be the length of a page. */
   protected limitOfCaller(params: Dict, limit: Int): Int {
     const call = listCallOf([params]);

@@ -79,13 +79,15 @@ testAdapter(bybit, credentials, undefined, {
           },
           { coin: 'XBT', walletBalance: '1', availableToWithdraw: '1' },
           { coin: 'USDC', walletBalance: '100', availableToWithdraw: '', locked: '5', bonus: '2' },
+          // What contracts have lost is borrowed, too, but the balance lacks it already.
+          { coin: 'USDT', walletBalance: '-50', borrowAmount: '50', spotBorrow: '0', accruedInterest: '0.1' },
         ],
       }),
     },
     returns: {
       BTC: { free: 2.5, used: 0.5, total: 3, debt: 3.5 },
       USDC: { free: 93, used: 7, total: 100 },
-      debt: { BTC: 3.5 },
+      debt: { BTC: 3.5, USDT: 0.1 },
     },
   },
   'a classic account keeps its contracts apart': {
@@ -145,6 +147,19 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     call: (exchange) => withdrawal(exchange),
     dialogue: { 'POST /v5/asset/withdraw/create': answer({ id: '1' }) },
     body: { coin: 'USDT', amount: '0.0000001', address, timestamp: now, accountType: 'UTA', tag: '7' },
+  },
+  'the only network of a coin needs no choice, and a user of the exchange is on none': {
+    call: async (exchange) => {
+      exchange.currencies.USDT!.networks = { TRC20: { id: 'TRX', network: 'TRC20' } } as any;
+      await withdrawal(exchange);
+      await withdrawal(exchange, { forceChain: 2 });
+    },
+    dialogue: {
+      'POST /v5/asset/withdraw/create': inTurn(
+        reply({ body: answer({ id: '1' }), expects: { body: /"chain":"TRX"/ } }),
+        reply({ body: answer({ id: '2' }), expects: { body: /^(?!.*"chain")/ } }),
+      ),
+    },
   },
   'a withdrawal from a classic account over a network of another name': {
     settings: classic,
@@ -256,6 +271,11 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: { USDC: { free: 500, used: 100, total: 600 } },
   },
+  'no other account passes for the main one': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a deposit address on the own chain of its coin': {
     call: (exchange) => exchange.fetchDepositAddress('BTC', { network: 'BTC' }),
     dialogue: {
@@ -283,6 +303,12 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     body: { transferId: 't1', fromAccountType: 'UNIFIED', toAccountType: 'FUND', coin: 'USDT', amount: '5' },
     returns: { id: 't1', amount: 5, fromAccount: 'spot', toAccount: 'funding', status: 'STATUS_UNKNOWN' },
+  },
+  'a transfer of all that is there is not rounded up': {
+    call: (exchange) => exchange.transfer('BTC', 0.123456789, 'spot', 'funding', { transferId: 't1' }),
+    dialogue: { 'POST /v5/asset/transfer/inter-transfer': answer({ transferId: 't1' }) },
+    body: /"amount":"0.12345678"/,
+    returns: { amount: 0.12345678 },
   },
   'a transfer without an id does not pass for one that was made': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'funding'),
@@ -336,5 +362,14 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       { id: '2', status: 'ok' },
       { id: '1', status: 'failed' },
     ],
+  },
+  'deposits that are on their way': {
+    call: async (exchange) => (await exchange.fetchDeposits()).map(({ status }) => status),
+    dialogue: {
+      'GET /v5/asset/deposit/query-record': answer({
+        rows: [0, 1, 2, 3].map((status) => ({ id: status, coin: 'USDT', status, successAt: '1' })),
+      }),
+    },
+    returns: ['pending', 'pending', 'pending', 'ok'],
   },
 });

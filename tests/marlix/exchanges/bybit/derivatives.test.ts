@@ -271,6 +271,21 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: { 'GET /v5/asset/exchange/query-convert-history?limit=20&index=2': listed() },
     returns: [],
   },
+  'a list of conversions lacks those that have failed, and yet is as long as was asked for': {
+    call: (exchange) => exchange.fetchConvertTradeHistory(undefined, undefined, 2),
+    dialogue: {
+      'GET /v5/asset/exchange/query-convert-history?limit=100': listed(
+        ...['failure', 'processing', 'success', 'success'].map((exchangeStatus, index) => ({
+          exchangeTxId: exchangeStatus + index,
+          fromCoin: 'USDT',
+          toCoin: 'BTC',
+          exchangeStatus,
+          createdAt: String(9 - index),
+        })),
+      ),
+    },
+    returns: [{ id: 'success2' }, { id: 'processing1' }],
+  },
   'a conversion that failed is no conversion': {
     call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 100),
     dialogue: {

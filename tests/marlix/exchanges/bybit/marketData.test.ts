@@ -1,8 +1,10 @@
 import { BadRequest, ExchangeError, NotSupported } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
 import { bybiteu } from '../../../../marlix/exchanges/bybiteu.ts';
-import { testAdapter } from '../../harness.ts';
+import { now, testAdapter } from '../../harness.ts';
 import { answer, credentials, listed, markets } from './fixtures.ts';
+
+const HOUR = 3_600_000;
 
 const spot = {
   symbol: 'BTCUSDT',
@@ -184,6 +186,17 @@ testAdapter(bybit, credentials, markets, {
       [1000, 1, 1, 1, 1, 1],
       [2000, 1, 4, 0.5, 2, 7],
     ],
+  },
+  'each page of candles has an end, for nobody knows which would come of a start alone': {
+    call: (exchange) =>
+      exchange.fetchOHLCV('BTC/USDT', '1h', now - 1500 * HOUR, undefined, { paginate: true }),
+    dialogue: {
+      [`GET /v5/market/kline?*&start=${now - 1500 * HOUR}&limit=1000&end=${now - 500 * HOUR - 1}&interval=60`]:
+        listed([String(now - 1500 * HOUR), '1', '1', '1', '1', '1']),
+      [`GET /v5/market/kline?*&start=${now - 500 * HOUR - 1}&limit=1000&end=${now + 500 * HOUR - 2}&interval=60`]:
+        listed([String(now), '1', '1', '1', '1', '1']),
+    },
+    returns: [[now - 1500 * HOUR], [now]].map(([time]) => [time, 1, 1, 1, 1, 1]),
   },
   'no candles of options': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDC:USDC-250627-60000-C'),

@@ -1,6 +1,7 @@
 import type { Dict } from '../../../../marlix/base/records.ts';
 import {
   ArgumentsRequired,
+  BadResponse,
   ExchangeError,
   InvalidOrder,
   NotSupported,
@@ -12,6 +13,8 @@ import { answer, classic, credentials, listed, markets, unified } from './fixtur
 
 type Arguments = Parameters<bybit['createOrder']>;
 
+const option = 'BTC/USDC:USDC-250627-60000-C';
+const bothExits = { stopLossPrice: 90, takeProfitPrice: 110 };
 const contract = { category: 'linear', symbol: 'BTCUSDT' };
 const spot = { category: 'spot', symbol: 'BTCUSDT' };
 
@@ -214,6 +217,72 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     unified,
     '/v5/position/trading-stop',
   ),
+  'both exits of a position in options close all of it': places(
+    [option, 'market', 'sell', 0, undefined, bothExits],
+    {
+      category: 'option',
+      symbol: 'BTC-27JUN25-60000-C',
+      stopLoss: '90',
+      slOrderType: 'Market',
+      takeProfit: '110',
+      tpOrderType: 'Market',
+      tpslMode: 'Full',
+      positionIdx: 0,
+    },
+    unified,
+    '/v5/position/trading-stop',
+  ),
+  'an order for options that could not wait, or an exit that could not be as it is meant, is refused': {
+    call: (exchange) => {
+      const place = (amount: number, price: number | undefined, params: Dict) =>
+        exchange.createOrder(option, price ? 'limit' : 'market', 'sell', amount, price, params);
+      const calls = [
+        place(1, undefined, { stopLossPrice: 90 }),
+        place(1, 110, { takeProfitPrice: 110 }),
+        place(1, 110, { triggerPrice: 110, triggerDirection: 'ascending' }),
+        exchange.createOrders([
+          { symbol: option, type: 'market', side: 'sell', amount: 1, params: { stopLossPrice: 90 } },
+        ]),
+        exchange.editOrder('o1', option, 'limit', 'sell', 1, 80, { stopLossPrice: 90 }),
+        place(1, undefined, bothExits),
+        place(0, 89, bothExits),
+        place(0, undefined, { ...bothExits, stopLossLimitPrice: 89 }),
+        place(1, 100, { stopLoss: { triggerPrice: 110, price: 111 } }),
+      ];
+      return Promise.all(calls.map((outcome) => outcome.catch((error: Error) => error.name)));
+    },
+    dialogue: {},
+    returns: [
+      ...Array.from({ length: 5 }, () => 'NotSupported'),
+      ...Array.from({ length: 4 }, () => 'InvalidOrder'),
+    ],
+  },
+  'a spot order on margin says that it may borrow': places(
+    ['BTC/USDT', 'limit', 'sell', 1, 100, { marginMode: 'cross' }],
+    { ...spot, side: 'Sell', orderType: 'Limit', price: '100', qty: '1', isLeverage: 1 },
+  ),
+  'so does each of a batch': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'sell', amount: 1, price: 100 }], {
+        marginMode: 'cross',
+      }),
+    dialogue: { 'POST /v5/order/create-batch': listed({ ...spot, orderId: 'o1' }) },
+    body: {
+      category: 'spot',
+      request: [
+        { symbol: 'BTCUSDT', side: 'Sell', orderType: 'Limit', price: '100', qty: '1', isLeverage: 1 },
+      ],
+    },
+  },
+  'spot knows no isolated margin': refuses(
+    ['BTC/USDT', 'limit', 'sell', 1, 100, { marginMode: 'isolated' }],
+    new NotSupported(),
+  ),
+  'an empty answer leaves open whether an order was placed': {
+    call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),
+    dialogue: { 'POST /v5/order/create': {} },
+    throws: new BadResponse(),
+  },
   'a trailing stop is set on the position too, on the side that it closes': places(
     ['BTC/USDT:USDT', 'market', 'sell', 1, 100, { trailingAmount: 5, hedged: true }],
     { ...contract, activePrice: '100', trailingStop: '5', tpslMode: 'Full', positionIdx: 1 },

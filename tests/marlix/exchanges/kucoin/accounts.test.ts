@@ -254,6 +254,17 @@ testAdapter(kucoin, credentials, markets, {
     },
     returns: { id: 't1' },
   },
+  'a transfer of all that is there is not rounded up': {
+    call: (exchange) => exchange.transfer('BTC', 0.123456789, 'spot', 'main'),
+    dialogue: { 'POST /api/v3/accounts/universal-transfer': success({ orderId: 't1' }) },
+    body: /"amount":"0.12345678"/,
+    returns: { amount: 0.12345678 },
+  },
+  'an account that is unknown is no empty one': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a transfer to a market means its isolated margin': {
     call: (exchange) => exchange.transfer('USDT', 5, 'spot', 'BTC/USDT', { clientOid: 'c1' }),
     dialogue: { 'POST /api/v3/accounts/universal-transfer': success({ orderId: 't1' }) },

@@ -48,6 +48,11 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {},
     throws: new InvalidOrder(),
   },
+  'inverse contracts have no cost': {
+    call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USD:BTC', 10, id),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a margin order is always a high-frequency one': {
     call: (exchange) =>
       exchange.createOrder('BTC/USDT', 'limit', 'sell', 1, 9, { ...id, marginMode: 'isolated' }),
