@@ -1,4 +1,4 @@
-import { dryRunKey, whenDisarmed } from '../engine/cardAddresses.ts';
+import { dryRunKey, whenCardChanges } from '../engine/cardAddresses.ts';
 import type { TopUpConfig } from './decision.ts';
 import { emptyHistory, type TopUpHistory } from './history.ts';
 import { readStoredJson, type TextStore, writeStoredJson } from './storedJson.ts';
@@ -156,9 +156,9 @@ export const cardStore = createCardStore({
   setItem: (key, text) => localStorage.setItem(key, text),
 });
 
-whenDisarmed(() => {
+whenCardChanges((wasArmed) => {
   cardStore.refresh();
-  cardStore.appendLogEntry('Neue Kartenadresse — wieder Trockenlauf.', false);
+  if (wasArmed) cardStore.appendLogEntry('Neue Kartenadresse — wieder Trockenlauf.', false);
 });
 
 export const withoutEntry = (log: TopUpLogEntry[], entry: TopUpLogEntry | undefined): TopUpLogEntry[] =>

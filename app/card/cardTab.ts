@@ -84,6 +84,13 @@ export function createCardTab(surroundings = usualSurroundings) {
     for (const listener of listeners) listener();
   }
 
+  const storedAddress = () => addresses.read().evm ?? '';
+
+  /** Device sync and other windows bring other addresses: nobody is to arm payments beside the old one. */
+  function showOtherAddress(): void {
+    if (!state.isAddressEdited && state.address.trim() !== storedAddress()) void readCardBalance();
+  }
+
   /** Reads the balance at the entered address. Gives nothing when there is none or the euros are not readable. */
   async function readCardBalance(): Promise<CardReading | undefined> {
     const stored = addresses.read();
@@ -162,6 +169,8 @@ export function createCardTab(surroundings = usualSurroundings) {
 
   /** Tops up by itself where that is due and wanted. */
   async function runAutoCheck(): Promise<void> {
+    // Whoever looks up the rest of an address elsewhere comes back to a half-typed one, which must not be paid.
+    if (state.isAddressEdited) return;
     const reading = await readCardBalance();
     await balancesRead();
     if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
@@ -179,7 +188,7 @@ export function createCardTab(surroundings = usualSurroundings) {
     },
     setPortfolio,
     editAddress(address: string): void {
-      change({ address, isAddressEdited: true });
+      change({ address, isAddressEdited: address.trim() !== storedAddress() });
     },
     plan,
     refreshRate,
@@ -222,7 +231,11 @@ export function createCardTab(surroundings = usualSurroundings) {
         change({ hasReminder: watch !== undefined, isReminderOn: watch?.aktiv === true }),
       );
       void runAutoCheck();
-      return () => void (isOpen = false);
+      const stopListening = store.subscribe(showOtherAddress);
+      return () => {
+        isOpen = false;
+        stopListening();
+      };
     },
   };
 }

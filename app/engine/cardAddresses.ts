@@ -5,11 +5,11 @@ const keys = { evm: 'bleap_evm', solana: 'bleap_sol' } as const;
 /** "0" stands there while top-ups send real money. */
 export const dryRunKey = 'bleap_trocken';
 
-let onDisarmed = () => {};
+let onOtherCard = (_wasArmed: boolean) => {};
 
-/** Sets what is to happen when another card's address has ended the sending of real money. */
-export function whenDisarmed(callBack: () => void): void {
-  onDisarmed = callBack;
+/** Sets what is to happen when another card's address has come, which ends the sending of real money. */
+export function whenCardChanges(callBack: (wasArmed: boolean) => void): void {
+  onOtherCard = callBack;
 }
 
 /** The stored addresses, or nothing when there are none. */
@@ -46,16 +46,17 @@ export function storeEnteredAddress(evm: string): boolean {
  * a click, so that ends the sending of real money first.
  */
 export function storeCardAddresses(addresses: CardAddresses | undefined): void {
+  let isSameCard = true;
+  let wasArmed = false;
   try {
     const here = localStorage.getItem(keys.evm) ?? '';
-    const isSameCard = !addresses?.evm || addresses.evm.trim().toLowerCase() === here.trim().toLowerCase();
-    if (!isSameCard && localStorage.getItem(dryRunKey) === '0') {
-      localStorage.setItem(dryRunKey, '1');
-      onDisarmed();
-    }
+    isSameCard = !addresses?.evm || addresses.evm.trim().toLowerCase() === here.trim().toLowerCase();
+    wasArmed = !isSameCard && localStorage.getItem(dryRunKey) === '0';
+    if (wasArmed) localStorage.setItem(dryRunKey, '1');
     if (addresses?.evm) localStorage.setItem(keys.evm, addresses.evm);
     if (addresses?.solana) localStorage.setItem(keys.solana, addresses.solana);
   } catch {
     // The next sync brings them again.
   }
+  if (!isSameCard) onOtherCard(wasArmed);
 }

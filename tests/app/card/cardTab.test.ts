@@ -23,7 +23,7 @@ function openTab() {
     getItem: (key) => texts.get(key) ?? null,
     setItem: (key, text) => void texts.set(key, text),
   });
-  const outside = { now: Date.UTC(2026, 0, 1, 12), rate: 1.16 };
+  const outside = { now: Date.UTC(2026, 0, 1, 12), rate: 1.16, evm };
   const orders: TopUpOrder[] = [];
   const tab = createCardTab({
     store,
@@ -31,13 +31,13 @@ function openTab() {
     topUp: async (order) => void orders.push(order),
     readCard: async () => ({ eure: 80, eurePerChain: {}, usdc: 0, fehler: [], areEurosKnown: true }),
     fetchRate: async () => ({ rate: outside.rate, source: 'Binance' }),
-    addresses: { read: () => ({ evm }), store: () => true },
+    addresses: { read: () => ({ evm: outside.evm }), store: () => true },
     now: () => outside.now,
   });
   tab.setPortfolio(portfolio);
   store.refresh();
   tab.refreshRate();
-  return { tab, outside, orders };
+  return { tab, store, outside, orders };
 }
 
 test('after a sleep of the device, the check asks for the rate again before it tops up', async () => {
@@ -71,9 +71,20 @@ test('money goes only to an address whose balance was read', async () => {
   const { tab, orders } = openTab();
   await tab.runAutoCheck();
   tab.editAddress(evm.replace('0x5', '0x6'));
+  // The user has looked something up in another window, and is not done yet.
+  await tab.runAutoCheck();
   await tab.topUpNow(tab.plan());
   expect(orders.map(({ addresses }) => addresses.evm)).toEqual([evm, '']);
   expect(orders.map(({ isAddressNew }) => isAddressNew)).toEqual([false, true]);
+});
+
+test('an open tab shows the address that device sync or another window has stored', () => {
+  const { tab, store, outside } = openTab();
+  const close = tab.open();
+  outside.evm = evm.toLowerCase().replace('0x5', '0x6');
+  store.refresh();
+  expect(tab.getState().address).toBe(outside.evm);
+  close();
 });
 
 test('another address that sync or a backup brings is not paid without the user', () => {
