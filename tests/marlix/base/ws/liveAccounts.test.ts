@@ -133,6 +133,33 @@ testStreams(venue, credentials, markets, {
       () => 'NetworkError: connection closed by remote server, closing code 1006',
     ),
   },
+  'who began with no position is one loop, and hears of a drop once': {
+    call: async (exchange) => {
+      const first = told(await exchange.watchPositions());
+      while (exchange.clients[url]) await exchange.sleep(1);
+      return [first, await failureOf(exchange.watchPositions()), told(await exchange.watchPositions())];
+    },
+    settings: { options: { watchPositions: { awaitPositionsSnapshot: false } } },
+    dialogue: { 'GET /positions': inTurn([], [position(BTC, 'long', 2)]) },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('positions'),
+        { answers: 'GET /positions' },
+        positions(position(BTC, 'long', 1)),
+        { closes: 1006 },
+        login,
+        ok,
+        sub('positions'),
+      ],
+    },
+    returns: [
+      'BTC long 1',
+      'NetworkError: connection closed by remote server, closing code 1006',
+      'BTC long 2',
+    ],
+  },
   'calls that a program has given up do not each have it told of a drop': {
     call: async (exchange) => {
       await Promise.all(Array.from({ length: 30 }, () => exchange.watchOrders()));
