@@ -77,7 +77,7 @@ export const reachesOf = ({ asks, bids }: OrderBook, most: Int): Reach[] =>
     .map((side) => ({
       side,
       last: side.at(-1)![0],
-      place: Math.min(KNOWN_LEVELS, Math.floor(side.length / 5)) - 1,
+      place: Math.max(1, Math.min(KNOWN_LEVELS, Math.floor(side.length / 5))) - 1,
     }));
 
 /** Whether the price has gone so far that levels may be missing which the stream does not tell again. */

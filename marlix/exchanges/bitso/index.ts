@@ -366,6 +366,7 @@ export class bitso extends BitsoApi {
         type: this.safeString(raw, 'type'),
         side: this.safeString(raw, 'side'),
         price: this.safeString(raw, 'price'),
+        triggerPrice: this.safeString(raw, 'stop'),
         amount: this.safeString(raw, 'original_amount'),
         remaining: this.safeString(raw, 'unfilled_amount'),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),

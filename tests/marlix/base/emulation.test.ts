@@ -196,10 +196,9 @@ test('a stop is not replaced by a plain order, which might be filled at once', a
   await edit('3', { stop_price: '8' });
   expect(asked()).toEqual([...anew.slice(1), ...anew.slice(1)]);
   // An exit that is attached, and a detail, name no trigger.
+  const details = { stopLoss: { triggerPrice: 8 }, triggerPriceType: 'last', condition: 'FILL_OR_KILL' };
   states.push({ type: 'stop_limit' });
-  await expect(edit('4', { stopLoss: { triggerPrice: 8 }, triggerPriceType: 'last' })).rejects.toThrow(
-    InvalidOrder,
-  );
+  await expect(edit('4', details)).rejects.toThrow(InvalidOrder);
 });
 
 test('an edit tells that the old order is gone, and refuses before that what cannot be had', async () => {

@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   AuthenticationError,
   ExchangeError,
+  InvalidOrder,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
@@ -119,6 +120,11 @@ testAdapter(bitso, credentials, markets, {
     call: (exchange) => exchange.fetchOrder('a'),
     dialogue: { 'GET /api/v3/orders/a': ok([{ oid: 'a', status: 'cancelled' }]) },
     returns: { id: 'a', status: 'canceled' },
+  },
+  'a stop is not replaced by a plain order': {
+    call: (exchange) => exchange.editOrder('a', 'XRP/MXN', 'limit', 'sell', 1, 9),
+    dialogue: { 'GET /api/v3/orders/a': ok([{ oid: 'a', type: 'limit', status: 'queued', stop: '10' }]) },
+    throws: new InvalidOrder(),
   },
   'cancels answer with bare ids': {
     call: (exchange) => exchange.cancelOrders(['a', 'b'], 'XRP/MXN'),

@@ -7,8 +7,8 @@ import { OrderParametersLink } from './orderParameters.ts';
 
 /** The words by which exchanges and we call orders that wait for a price, and what these wait for. */
 const ofWaiting = /stop|trigger|trail|profit|touch|condition|activat/i;
-/** Such a field does not make an order wait. */
-const isDetail = /(direction|type|by|mode)$/i;
+/** Such a field does not make an order wait; a mere "condition" says how long it stands. */
+const isDetail = /(direction|type|by|mode|^condition)$/i;
 const isTypeField = /(^|order|ord)_?type$/i;
 
 const triggerFeatures = ['triggerPrice', 'stopLossPrice', 'takeProfitPrice', 'trailing'];

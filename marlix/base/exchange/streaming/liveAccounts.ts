@@ -150,8 +150,15 @@ export class LiveAccountsLink extends LiveRecordsLink {
       storePushes();
       return this.#wakeForPositions(client, stream, changed);
     });
-    if (!snapshot?.isAwaited) {
-      const next = (watched: Feed[]) => orSnapshot(subscribe(watched), snapshot?.result);
+    if (!snapshot) return this.watchRecords(stream, symbols, since, limit, subscribe);
+    if (!snapshot.isAwaited) {
+      let first: PromiseLike<any> | undefined;
+      const next = (watched: Feed[]) => {
+        // It still waits after a snapshot without news, and a second one beside it would pass for another loop.
+        const held = first;
+        first = held ? undefined : subscribe(watched);
+        return held ?? orSnapshot(first!, snapshot.result);
+      };
       return this.watchRecords(stream, symbols, since, limit, next);
     }
     const cache: SymbolSideCache<Position> = await snapshot.result;

@@ -24,6 +24,7 @@ export class OpenCallsLink extends OrderWrappersLink {
   #calls: OpenCall[] = [];
   /** Only while something goes on of the calls that `close` has ended; settles when that is over. */
   #comingToRest: Promise<void> | undefined;
+  #moment = 0;
 
   /**
    * Wraps the streamed operations that a class brings itself; those of the base call them. One that calls another must
@@ -55,12 +56,18 @@ export class OpenCallsLink extends OrderWrappersLink {
     for (const { end } of calls) end(this.closedByUser());
   }
 
+  /** Puts ends of connections and failures in their order, and calls between them. */
+  protected nextMoment(): number {
+    return ++this.#moment;
+  }
+
   /** Whether this failure tells the caller of a watch operation nothing new: it then begins anew at once. */
-  protected isKnownTo(name: string, values: unknown[], error: unknown): boolean {
+  protected isKnownTo(name: string, values: unknown[], begunAt: number, error: unknown): boolean {
     return false;
   }
 
   #run(name: string, operation: Function, values: unknown[]): Promise<unknown> {
+    const begunAt = this.#moment;
     const outcome: PromiseLike<unknown> = this.#comingToRest
       ? this.#comingToRest.then(() => this.#runUnlessClosed(operation, values))
       : operation.apply(this, values);
@@ -78,7 +85,7 @@ export class OpenCallsLink extends OrderWrappersLink {
           this.#forget(call);
           const onlyWatches = name.startsWith('watch');
           const failure = onlyWatches ? asOutage(error) : error;
-          if (onlyWatches && this.isKnownTo(name, values, failure)) {
+          if (onlyWatches && this.isKnownTo(name, values, begunAt, failure)) {
             resolve(this.#run(name, operation, values));
             return;
           }

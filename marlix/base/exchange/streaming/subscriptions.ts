@@ -41,6 +41,9 @@ export type Symbols = Str | readonly string[];
 /** Loops with the same call come back one after the other: so long, the first one waits for another. */
 const SHARING_MS = 500;
 
+/** Calls for which a program no longer waits look like loops, too: a lost connection is not told for each of them. */
+const MOST_LOOPS = 3;
+
 interface Sending {
   /** The most topics that the exchange takes in one message. */
   perMessage?: number;
@@ -60,8 +63,6 @@ export class SubscriptionsLink extends ClientsLink {
   readonly #lastRequestIds = new Map<string, number>();
   /** By feed and line, what ended it while nobody waited; it is told so often. */
   readonly #untoldEnds = new Map<string, Map<string, { error: BaseError; times: number }>>();
-  /** Counts the ends and failures in their order. */
-  #moment = 0;
   /** When a connection ended with this error, where no other loop needs to hear of it. */
   readonly #endedAt = new WeakMap<object, number>();
   /** By call, when it has last failed for the network. */
@@ -191,14 +192,16 @@ export class SubscriptionsLink extends ClientsLink {
   }
 
   /** A call that has failed since the connection ended has heard of that: it asks what was missed only once. */
-  protected override isKnownTo(name: string, values: unknown[], error: unknown): boolean {
+  protected override isKnownTo(name: string, values: unknown[], begunAt: number, error: unknown): boolean {
     const endedAt = this.#endedAt.get(error as object);
     // Most failures come while nothing is left untold.
     if (!(error instanceof NetworkError) || (endedAt === undefined && this.#untoldEnds.size === 0))
       return false;
     const call = callOf(name, values);
-    if (endedAt !== undefined && this.#failedAt.get(call)! > endedAt) return true;
-    this.#failedAt.set(call, ++this.#moment);
+    const failedAt = this.#failedAt.get(call) ?? 0;
+    // One that waited already when that one failed belongs to another loop.
+    if (endedAt !== undefined && endedAt < failedAt && failedAt <= begunAt) return true;
+    this.#failedAt.set(call, this.nextMoment());
     return false;
   }
 
@@ -263,7 +266,7 @@ export class SubscriptionsLink extends ClientsLink {
     const feed = ofAccount.get(hash);
     if (!feed) return;
     const others = client.futures[hash]?.racesFor ?? 0;
-    feed.loops = Math.max(feed.loops, others + 1);
+    feed.loops = Math.min(MOST_LOOPS, Math.max(feed.loops, others + 1));
     if (!unread.has(hash)) return;
     const isFirst = feed.loops > 1 && others === 0;
     this.runLater(isFirst ? SHARING_MS : 0, () => {
@@ -286,7 +289,7 @@ export class SubscriptionsLink extends ClientsLink {
     const text = `${this.id} ${client.address} has ended, and what it had brought was not read yet`;
     const end = error instanceof NetworkError ? error : new NetworkError(text, { cause: error });
     if (this.#untoldEnds.size === 0) this.#failedAt.clear();
-    this.#endedAt.set(end, ++this.#moment);
+    this.#endedAt.set(end, this.nextMoment());
     for (const hash of hashes) {
       const ends = this.#untoldEnds.get(hash) ?? new Map();
       const times = client.topics.ofAccount.get(hash)?.loops ?? 1;

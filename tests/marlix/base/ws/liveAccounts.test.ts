@@ -108,6 +108,82 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['a', 'a', 'NetworkError', 'NetworkError', 'b'],
   },
+  'two loops that wait with the same call both hear of a drop, whoever else was busy': {
+    call: async (exchange) => {
+      await exchange.watchOrders(BTC);
+      await Promise.all([exchange.watchOrders(), exchange.watchOrders()]);
+      const both = [exchange.watchOrders(), exchange.watchOrders()].map(failureOf);
+      await exchange.sleep(0);
+      void exchange.client(url).send('go on');
+      return Promise.all(both);
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }),
+        orders({ id: 'b', symbol: BTC }),
+        { sends: 'go on' },
+        { closes: 1006 },
+      ],
+    },
+    returns: Array.from(
+      { length: 2 },
+      () => 'NetworkError: connection closed by remote server, closing code 1006',
+    ),
+  },
+  'who began with no position is one loop, and hears of a drop once': {
+    call: async (exchange) => {
+      const first = told(await exchange.watchPositions());
+      while (exchange.clients[url]) await exchange.sleep(1);
+      return [first, await failureOf(exchange.watchPositions()), told(await exchange.watchPositions())];
+    },
+    settings: { options: { watchPositions: { awaitPositionsSnapshot: false } } },
+    dialogue: { 'GET /positions': inTurn([], [position(BTC, 'long', 2)]) },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('positions'),
+        { answers: 'GET /positions' },
+        positions(position(BTC, 'long', 1)),
+        { closes: 1006 },
+        login,
+        ok,
+        sub('positions'),
+      ],
+    },
+    returns: [
+      'BTC long 1',
+      'NetworkError: connection closed by remote server, closing code 1006',
+      'BTC long 2',
+    ],
+  },
+  'calls that a program has given up do not each have it told of a drop': {
+    call: async (exchange) => {
+      await Promise.all(Array.from({ length: 30 }, () => exchange.watchOrders()));
+      while (exchange.clients[url]) await exchange.sleep(1);
+      for (let failures = 0; ; failures++) {
+        const next = await exchange.watchOrders().catch(() => undefined);
+        if (next) return failures < 5;
+      }
+    },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'a', symbol: BTC }),
+        { closes: 1006 },
+        login,
+        ok,
+        sub('orders'),
+        orders({ id: 'b', symbol: BTC }),
+      ],
+    },
+    returns: true,
+  },
   'of two lines with the same orders, each tells its own drop to its own loop': {
     call: async (exchange) => {
       const feeds = exchange.feedsOf('orders');

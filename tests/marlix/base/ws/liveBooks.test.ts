@@ -225,6 +225,13 @@ testStreams(venue, credentials, markets, {
     streams: { [url]: [books, ok, { after: 'GET /depth' }, change(6, steps(29, 0))] },
     returns: [steps(30), '71x1'],
   },
+  'a list may be cut to very few levels': {
+    call: (exchange) => watch(exchange, 2),
+    settings: loaded({ levels: 3 }),
+    dialogue: { 'GET /depth': depth(5, steps(3)) },
+    streams: { [url]: [books, ok, { after: 'GET /depth' }, change(6, '99x0')] },
+    returns: [steps(3), '100x1,98x1'],
+  },
   'a notice of maintenance in place of a snapshot is an outage': {
     call: (exchange) => failureOf(exchange.watchOrderBook(BTC)),
     settings: loaded({ attempts: { most: 1, error: () => new InvalidNonce('behind') } }),
