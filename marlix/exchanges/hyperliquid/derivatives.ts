@@ -76,11 +76,12 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
    */
   private async readFundingBack(request: Dict, until: number, wanted: number, market?: Market) {
     let records: Dict[] = [];
+    let found = 0;
     let range = request;
     let end = until;
     // A single position is paid for in each.
     let hours = Math.min(wanted, FILLED_PAGE);
-    while (end > 0 && this.parseIncomes(records, market).length < wanted) {
+    while (end > 0 && found < wanted) {
       const startTime = Math.max(0, end - hours * HOUR_MS);
       const terms = { ...range, startTime };
       const page =
@@ -88,6 +89,7 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
       const isCut = hours > 1 && page.length >= RANGE_PAGE;
       if (!isCut) {
         records = [...page, ...records];
+        found += this.parseIncomes(page, market).length;
         end = startTime - 1;
         range = { ...request, endTime: end };
       }
