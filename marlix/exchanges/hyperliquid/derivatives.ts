@@ -1,3 +1,4 @@
+import { BadRequest } from '../../base/errors.ts';
 import type {
   Dict,
   FundingHistoryEntry,
@@ -55,7 +56,10 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
     });
   }
 
-  /** Without `since` and `limit`, that of the last 500 hours. */
+  /**
+   * Without `since` and `limit`, that of the last 500 hours. With a `limit`, that of one market is looked for until
+   * `paginationCalls` whole pages (10) have held that of others alone.
+   */
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
@@ -65,7 +69,8 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
       if (request.startTime !== undefined) return this.publicPostInfo(request);
       const end = this.safeInteger(request, 'endTime') ?? this.milliseconds();
       if (wanted === undefined) return this.readOnward({ ...request, startTime: end - 500 * HOUR_MS });
-      return this.readFundingBack(request, end, wanted, market);
+      const calls = this.handleOptionAndParams(params, 'fetchFundingHistory', 'paginationCalls', 10)[0];
+      return this.readFundingBack(request, end, wanted, calls, market);
     };
     return this.parseIncomes(await read(), market, since, limit);
   }
@@ -74,13 +79,22 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
    * The last payments before a time, at least as many as wanted. The exchange gives the oldest of a range: one that holds
    * more than a page would lack the newest, and is made shorter.
    */
-  private async readFundingBack(request: Dict, until: number, wanted: number, market?: Market) {
+  private async readFundingBack(
+    request: Dict,
+    until: number,
+    wanted: number,
+    calls: number,
+    market?: Market,
+  ): Promise<Dict[]> {
     let records: Dict[] = [];
+    let found = 0;
+    let passed = 0;
+    const isLost = () => passed >= calls * RANGE_PAGE;
     let range = request;
     let end = until;
     // A single position is paid for in each.
     let hours = Math.min(wanted, FILLED_PAGE);
-    while (end > 0 && this.parseIncomes(records, market).length < wanted) {
+    while (end > 0 && found < wanted && !isLost()) {
       const startTime = Math.max(0, end - hours * HOUR_MS);
       const terms = { ...range, startTime };
       const page =
@@ -88,13 +102,19 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
       const isCut = hours > 1 && page.length >= RANGE_PAGE;
       if (!isCut) {
         records = [...page, ...records];
+        const count = this.parseIncomes(page, market).length;
+        found += count;
+        passed = count > 0 ? 0 : passed + page.length;
         end = startTime - 1;
         range = { ...request, endTime: end };
       }
       const covered = isCut ? Math.min(hours / 2, (page.at(-1)!.time - page[0]!.time) / HOUR_MS) : hours;
       hours = Math.max(1, Math.floor(covered * Math.min(FILLED_PAGE / page.length, 10)));
     }
-    return records;
+    if (found > 0 || !isLost()) return records;
+    throw new BadRequest(
+      `${this.id} fetchFundingHistory() has read back to ${this.iso8601(end)} and found nothing: go on with that time as until, or raise paginationCalls (${calls})`,
+    );
   }
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {

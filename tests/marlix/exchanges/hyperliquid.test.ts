@@ -710,6 +710,9 @@ test('without a start, the newest payments and the newest funding come, and none
   expect(amountsOf(await exchange.fetchFundingHistory(eth, undefined, 400))).toEqual(newest(400, 3));
   expect(Math.min(...requests.map(({ startTime }) => startTime))).toBeGreaterThan(now - 600 * hour);
   expect(requests.length).toBeLessThan(6);
+  // Years of other payments are not read for a market that has none.
+  const missing = exchange.fetchFundingHistory('ETH/USDC', undefined, 5, { paginationCalls: 2 });
+  await expect(missing).rejects.toThrow('found nothing: go on with that time as until');
   requests.length = 0;
   expect(await exchange.fetchLedger(undefined, now - 900 * hour)).toHaveLength(500);
   expect(requests).toHaveLength(1);
