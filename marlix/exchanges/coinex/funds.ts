@@ -44,7 +44,7 @@ export class CoinexFunds extends CoinexOrders {
       ...query,
     });
     const address = this.parseDepositAddress(this.recordOf(response.data), currency);
-    return this.addressOnNetwork(address, network ?? this.networkIdToCode(givenChain, currency.code));
+    return this.addressOnNetwork(address, this.networkOfAddress(network, givenChain, currency));
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}) {
@@ -55,7 +55,13 @@ export class CoinexFunds extends CoinexOrders {
     if (!chain)
       throw new ArgumentsRequired(`${this.id} fetchDepositAddress() requires a "network" parameter`);
     const response = await this.v2PrivateGetAssetsDepositAddress({ ccy: currency.id, chain, ...query });
-    return this.addressOnNetwork(this.parseDepositAddress(this.recordOf(response.data), currency), network);
+    const address = this.parseDepositAddress(this.recordOf(response.data), currency);
+    return this.addressOnNetwork(address, this.networkOfAddress(network, query.chain, currency));
+  }
+
+  /** A caller's own `chain` takes the place of ours, and the address is then of that chain. */
+  private networkOfAddress(network: Str, givenChain: Str, currency: Currency): Str {
+    return givenChain ? this.networkIdToCode(givenChain, currency.code) : network;
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

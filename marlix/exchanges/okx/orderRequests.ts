@@ -67,7 +67,8 @@ export class OkxOrderRequests extends OkxBalance {
       ...order,
       // An exit may close a fraction of the position instead.
       amount: isExit && params.closeFraction !== undefined ? undefined : amount,
-      atMarket: isWaitingPurchase ? this.isCostLater({ ...afterKind, ...givenParameters(kind) }) : atMarket,
+      // A price in the exchange's own words is the one that goes out.
+      atMarket: isWaitingPurchase ? this.isCostLater({ ...kind, ...afterKind }) : atMarket,
       ordType,
       isAlgo,
       isExit,

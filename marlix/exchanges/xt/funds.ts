@@ -78,7 +78,9 @@ export class XtFunds extends XtOrderQueries {
     const request = { currency: currency.id, chain: this.networkCodeToId(network, currency.code) };
     const response = await this.privateSpotGetDepositAddress({ ...request, ...query });
     const address = this.parseDepositAddress(this.recordOf(this.resultOf(response)), currency);
-    return this.addressOnNetwork(address, network);
+    // A caller's own `chain` takes the place of ours, and the address is then of that chain.
+    const asked = query.chain ? this.networkIdToCode(query.chain, currency.code) : network;
+    return this.addressOnNetwork(address, asked);
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

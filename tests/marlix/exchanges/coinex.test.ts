@@ -349,6 +349,11 @@ testAdapter(coinex, credentials, markets, {
   'the request that cancels all cannot spare plain orders': refused((exchange) =>
     exchange.cancelAllOrders(spot, { trigger: true }),
   ),
+  'the chain that the exchange was asked for names the network of an address': {
+    call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20', chain: 'BSC' }),
+    dialogue: { 'GET /v2/assets/deposit-address?ccy=USDT&chain=BSC': ok({ address: '0xabc', memo: '' }) },
+    returns: { address: '0xabc', network: 'BEP20' },
+  },
   'a colon parts address and tag, except after the prefix of a chain': {
     call: async (exchange) => [
       await exchange.fetchDepositAddress('USDT', { network: 'BEP20' }),

@@ -112,6 +112,19 @@ describe('what is asked of the exchange', () => {
       },
     ],
     [
+      "one whose limit is told in the exchange's words, too",
+      [spot, 'market', 'buy', 2, 25, { marginMode: 'cross', triggerPrice: 30, orderPx: '31' }],
+      {
+        ...ids,
+        ordType: 'trigger',
+        triggerPx: '30',
+        orderPx: '31',
+        sz: '2',
+        tdMode: 'cross',
+        ccy: 'USDT',
+      },
+    ],
+    [
       'a stop at the market, whatever price comes along',
       [spot, 'market', 'sell', 1, 100, { stopLossPrice: 90 }],
       {
