@@ -51,11 +51,18 @@ export class BitfinexOrderQueries extends BitfinexOrders {
     }
   }
 
-  /** Only the list of open orders tells which one a client id names. */
+  /** With the exchange's own type, for ours does not tell that an order is a trailing stop. */
   protected override async lookUpOrder(id: string, symbol: Str, clientOrderId: Str) {
-    if (id) return super.lookUpOrder(id, symbol, clientOrderId);
+    const order = id
+      ? await super.lookUpOrder(id, symbol, clientOrderId)
+      : await this.findOpenOrderOfClient(String(clientOrderId), symbol);
+    return order && { ...order, type: this.safeString(order.info, 8) };
+  }
+
+  /** Only the list of open orders tells which one a client id names. */
+  private async findOpenOrderOfClient(clientOrderId: string, symbol: Str): Promise<Order | undefined> {
     const orders = await this.fetchOpenOrders(symbol, undefined, undefined, harmlessParams());
-    return orders.find((order) => order.clientOrderId === String(clientOrderId));
+    return orders.find((order) => order.clientOrderId === clientOrderId);
   }
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -319,11 +319,16 @@ testAdapter(bitfinex, credentials, markets, {
     call: async (exchange) => [
       await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
       await classOf(exchange.editOrder('', spot, 'limit', 'sell', 1, 87, { cid: 3 })),
+      await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
     ],
     dialogue: {
-      'POST /v2/auth/r/orders/tBTCUSD': [order({ 2: 3, 8: 'EXCHANGE STOP LIMIT', 16: 90, 19: 88 })],
+      'POST /v2/auth/r/orders/tBTCUSD': inTurn(
+        [order({ 8: 'EXCHANGE STOP LIMIT', 16: 90, 19: 88 })],
+        [order({ 2: 3, 8: 'EXCHANGE STOP LIMIT', 16: 90, 19: 88 })],
+        [order({ 8: 'EXCHANGE TRAILING STOP', 16: 90, 18: 5 })],
+      ),
     },
-    returns: [InvalidOrder, InvalidOrder],
+    returns: [InvalidOrder, InvalidOrder, InvalidOrder],
   },
   'beside its trigger, or under the name that the exchange has for it, the limit is changed alone': {
     call: async (exchange) => [
