@@ -69,7 +69,7 @@ export class BinanceConversions extends BinanceFees {
     return this.parseConversion(this.recordOf(response));
   }
 
-  /** The last 30 days until `params.until`, or up to 30 from `since` on. */
+  /** The last 30 days until `params.until`, or up to 30 from `since` on, without those that have failed. */
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [endTime = this.milliseconds(), query] = this.handleParamInteger2(params, 'endTime', 'until');
@@ -80,7 +80,10 @@ export class BinanceConversions extends BinanceFees {
       );
     }
     const response = await this.sapiGetConvertTradeFlow({ startTime, endTime, limit, ...query });
-    return this.parseConversions(this.safeList(response, 'list'), code, 'fromAsset', 'toAsset', since, limit);
+    const conversions = this.safeRecords(response, 'list').filter(
+      ({ orderStatus }) => orderStatus !== 'FAIL',
+    );
+    return this.parseConversions(conversions, code, 'fromAsset', 'toAsset', since, limit);
   }
 
   override parseConversion(raw: Dict, fromCurrency?: Currency, toCurrency?: Currency): Conversion {

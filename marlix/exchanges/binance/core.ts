@@ -87,13 +87,15 @@ export class BinanceCore extends BinanceApi {
         fetchCanceledAndClosedOrders: { most: 1000, picks: 'kind' },
         fetchCanceledOrders: { most: 1000, picks: 'kind' },
         fetchClosedOrders: { most: 1000, picks: 'kind' },
-        fetchConvertTradeHistory: { most: 1000, picks: 'code', days: 30 },
+        // A limit counts those that have not failed.
+        fetchConvertTradeHistory: { least: 1000, most: 1000, picks: 'code', days: 30 },
         // Deposits and withdrawals come newest first, also from a start on.
         fetchDeposits: { most: 1000, picks: 'since', ...payments },
         fetchFundingHistory: { most: 1000, ...incomes },
         fetchFundingRateHistory: { most: 1000, days: Infinity },
         fetchLedger: { most: 1000, picks: 'code', ...incomes },
         fetchLongShortRatioHistory: { most: 500, ...lastMonth },
+        fetchMyDustTrades: { days: 90 },
         fetchMyLiquidations: { most: 100, picks: 'symbol' },
         fetchMySettlementHistory: { most: 1000, days: Infinity },
         fetchMyTrades: { most: 1000 },
