@@ -3,6 +3,7 @@ import type { Conversion, Currencies, Currency, Dict, Int, Num, Str } from '../.
 import { BinanceFees } from './fees.ts';
 
 const LONGEST_HISTORY_MS = 30 * 86_400_000;
+const LONGEST_PAGE = 1000;
 
 interface GiftCode {
   info: Dict;
@@ -79,7 +80,9 @@ export class BinanceConversions extends BinanceFees {
         `${this.id} fetchConvertTradeHistory () the max interval between startTime and endTime is 30 days.`,
       );
     }
-    const response = await this.sapiGetConvertTradeFlow({ startTime, endTime, limit, ...query });
+    // The limit counts those that have not failed, unless it is the length of a page.
+    const count = this.limitOfCaller(params, limit) === undefined ? limit : LONGEST_PAGE;
+    const response = await this.sapiGetConvertTradeFlow({ startTime, endTime, limit: count, ...query });
     const conversions = this.safeRecords(response, 'list').filter(
       ({ orderStatus }) => orderStatus !== 'FAIL',
     );

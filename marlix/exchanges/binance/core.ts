@@ -87,8 +87,7 @@ export class BinanceCore extends BinanceApi {
         fetchCanceledAndClosedOrders: { most: 1000, picks: 'kind' },
         fetchCanceledOrders: { most: 1000, picks: 'kind' },
         fetchClosedOrders: { most: 1000, picks: 'kind' },
-        // A limit counts those that have not failed.
-        fetchConvertTradeHistory: { least: 1000, most: 1000, picks: 'code', days: 30 },
+        fetchConvertTradeHistory: { most: 1000, picks: 'code', days: 30 },
         // Deposits and withdrawals come newest first, also from a start on.
         fetchDeposits: { most: 1000, picks: 'since', ...payments },
         fetchFundingHistory: { most: 1000, ...incomes },
