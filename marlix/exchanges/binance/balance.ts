@@ -11,13 +11,22 @@ export class BinanceBalance extends BinanceMarkets {
    */
   override async fetchBalance(params: Dict = {}): Promise<Balance> {
     await this.loadMarkets();
-    const [type, afterType] = this.handleType('fetchBalance', params);
-    const [side, afterSide] = this.handleSide('fetchBalance', undefined, type, afterType);
+    const [givenType, afterType] = this.handleType('fetchBalance', params);
+    const type = givenType.toLowerCase();
+    this.checkAccountType('fetchBalance', type, 'main', 'delivery', 'funding', 'savings', 'papi');
+    const [sideOfType, afterSide] = this.handleSide('fetchBalance', undefined, type, afterType);
+    const side = type === 'linear' || type === 'inverse' ? type : sideOfType;
     const [isPortfolio, afterPortfolio] = this.handlePortfolioMargin('fetchBalance', afterSide);
     const [marginMode, afterMode] = this.handleMarginModeAndParams('fetchBalance', afterPortfolio);
     const [useV2, query] = this.handleOptionAndParams(afterMode, 'fetchBalance', 'useV2', false);
     if (type === 'option')
       return this.parseBalanceCustom(await this.eapiPrivateGetMarginAccount(query), type);
+    if (type === 'savings') {
+      const response = await this.sapiGetSimpleEarnFlexiblePosition({ size: 100, ...query });
+      return this.parseBalanceCustom(response, type);
+    }
+    if (type === 'funding')
+      return this.parseBalanceCustom(await this.sapiPostAssetGetFundingAsset(query), type);
     if (isPortfolio || type === 'papi') {
       return this.parseBalanceCustom(await this.papiGetBalance(query), side ?? type, marginMode, true);
     }
@@ -36,12 +45,6 @@ export class BinanceBalance extends BinanceMarkets {
     if (type === 'margin' || marginMode === 'cross') {
       return this.parseBalanceCustom(await this.sapiGetMarginAccount(query), 'margin');
     }
-    if (type === 'savings') {
-      const response = await this.sapiGetSimpleEarnFlexiblePosition({ size: 100, ...query });
-      return this.parseBalanceCustom(response, type);
-    }
-    if (type === 'funding')
-      return this.parseBalanceCustom(await this.sapiPostAssetGetFundingAsset(query), type);
     return this.parseBalanceCustom(await this.privateGetAccount(query), 'spot');
   }
 

@@ -3,6 +3,7 @@ import type { Conversion, Currencies, Currency, Dict, Int, Num, Str } from '../.
 import { BinanceFees } from './fees.ts';
 
 const LONGEST_HISTORY_MS = 30 * 86_400_000;
+const LONGEST_PAGE = 1000;
 
 interface GiftCode {
   info: Dict;
@@ -69,7 +70,7 @@ export class BinanceConversions extends BinanceFees {
     return this.parseConversion(this.recordOf(response));
   }
 
-  /** The last 30 days until `params.until`, or up to 30 from `since` on. */
+  /** The last 30 days until `params.until`, or up to 30 from `since` on, without those that have failed. */
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const [endTime = this.milliseconds(), query] = this.handleParamInteger2(params, 'endTime', 'until');
@@ -79,8 +80,13 @@ export class BinanceConversions extends BinanceFees {
         `${this.id} fetchConvertTradeHistory () the max interval between startTime and endTime is 30 days.`,
       );
     }
-    const response = await this.sapiGetConvertTradeFlow({ startTime, endTime, limit, ...query });
-    return this.parseConversions(this.safeList(response, 'list'), code, 'fromAsset', 'toAsset', since, limit);
+    // The limit counts those that have not failed, unless it is the length of a page.
+    const count = this.limitOfCaller(params, limit) === undefined ? limit : LONGEST_PAGE;
+    const response = await this.sapiGetConvertTradeFlow({ startTime, endTime, limit: count, ...query });
+    const conversions = this.safeRecords(response, 'list').filter(
+      ({ orderStatus }) => orderStatus !== 'FAIL',
+    );
+    return this.parseConversions(conversions, code, 'fromAsset', 'toAsset', since, limit);
   }
 
   override parseConversion(raw: Dict, fromCurrency?: Currency, toCurrency?: Currency): Conversion {

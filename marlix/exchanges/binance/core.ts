@@ -94,6 +94,7 @@ export class BinanceCore extends BinanceApi {
         fetchFundingRateHistory: { most: 1000, days: Infinity },
         fetchLedger: { most: 1000, picks: 'code', ...incomes },
         fetchLongShortRatioHistory: { most: 500, ...lastMonth },
+        fetchMyDustTrades: { days: 90 },
         fetchMyLiquidations: { most: 100, picks: 'symbol' },
         fetchMySettlementHistory: { most: 1000, days: Infinity },
         fetchMyTrades: { most: 1000 },

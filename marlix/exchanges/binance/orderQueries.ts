@@ -412,13 +412,17 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return { market, line, ...this.routeOfLine('fetchMyTrades', line, type, others) };
   }
 
-  /** The conversions of small remains into BNB, of all assets. `params.type` names the account. */
+  /** The conversions of small remains into BNB, of all assets. Reads `until`, `paginate` and `type`, the account. */
   async fetchMyDustTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     await this.loadMarkets();
-    const [type, query] = this.handleParamString(params, 'type');
+    if (since !== undefined && this.wantsPages('fetchMyDustTrades', params)) {
+      return this.fetchPaginatedCallDynamic('fetchMyDustTrades', symbol, since, limit, params);
+    }
+    const [type, afterType] = this.handleParamString(params, 'type');
+    const [until, query] = this.handleParamInteger(afterType, 'until');
     const response = await this.sapiGetAssetDribblet({
       startTime: since,
-      endTime: since === undefined ? undefined : since + 90 * DAY,
+      endTime: since === undefined ? until : Math.min(until ?? Infinity, since + 90 * DAY),
       accountType: type?.toUpperCase(),
       ...query,
     });
@@ -426,6 +430,6 @@ export class BinanceOrderQueries extends BinanceMarketData {
       .slice(0, this.safeInteger(response, 'total', 0))
       .flatMap((conversion) => this.safeRecords(conversion, 'userAssetDribbletDetails'))
       .map((raw) => ({ ...raw, isDustTrade: true }));
-    return this.parseTrades(trades, undefined, since, limit);
+    return this.parseTrades(trades, undefined, since, this.limitOfCaller(params, limit));
   }
 }

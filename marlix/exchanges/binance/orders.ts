@@ -19,6 +19,9 @@ const batches: Routes<Exclude<ProductLine, 'spot'>> = {
   inverse: 'dapiPrivatePostBatchOrders',
 };
 
+/** Keeps what follows from reading options that the call has overruled. */
+export const plainAccount = { type: 'spot', portfolioMargin: false };
+
 /** Places and changes orders. */
 export class BinanceOrders extends BinanceOrderRequests {
   /**
@@ -143,10 +146,36 @@ export class BinanceOrders extends BinanceOrderRequests {
     if (!market.spot)
       throw new NotSupported(`${this.id} editSpotOrder() does not support ${market.type} orders`);
     const request = this.editSpotOrderRequest(id, symbol, type, side, amount, price, params);
+    await this.keepTrigger('editOrder', symbol, type, request);
     const response = await this.privatePostOrderCancelReplace(request);
     const result = this.hasNewOrder(response) ? response.data : response;
     const order = this.parseOrder(this.safeDict(result, 'newOrderResponse', {}), market);
-    return this.requireOrderId(order, 'editOrder');
+    return this.notePlainOrder(this.requireOrderId(order, 'editOrder'), request.type, params);
+  }
+
+  /**
+   * Before an order is replaced: a stop does not become a plain order. A take profit stays one, for the new trigger alone
+   * would mean a stop loss.
+   */
+  protected async keepTrigger(methodName: string, symbol: string, givenType: OrderType, request: Dict) {
+    const old = {
+      id: request.cancelOrderId ?? '',
+      symbol,
+      type: request.type,
+      params: { clientOrderId: request.cancelOrigClientOrderId },
+      query: plainAccount,
+    };
+    await this.requirePlainOrder(methodName, old);
+    if (!request.stopPrice || !/^(limit|market)$/i.test(givenType)) return;
+    const order = await this.findReplacedOrder(methodName, old);
+    if (order?.info.type?.startsWith('TAKE_PROFIT')) {
+      request.type = request.type.replace('STOP_LOSS', 'TAKE_PROFIT');
+    }
+  }
+
+  /** Once it has triggered, a stop rests on the book like any other order. */
+  protected override isWaitingOrder(order: Order): boolean {
+    return order.info.isWorking !== true && super.isWaitingOrder(order);
   }
 
   async editContractOrder(

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, NotSupported } from '../../base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, LeverageTier, Market, Position, Strings } from '../../base/records.ts';
 import {
@@ -144,10 +144,8 @@ export class BinancePositions extends BinanceLedger {
   async fetchOptionPositions(symbols?: Strings, params: Dict = {}): Promise<Position[]> {
     const { type, ...query } = params;
     await this.loadMarkets();
-    const [market, ...others] = this.marketsForSymbols(symbols) ?? [];
-    if (others.length > 0) {
-      throw new BadRequest(`${this.id} fetchPositions() symbols argument cannot contain more than 1 symbol`);
-    }
+    // Several are picked out of all.
+    const market = symbols?.length === 1 ? this.getMarketFromSymbols(symbols) : undefined;
     const response = await this.eapiPrivateGetPosition({ symbol: market?.id, ...query });
     const positions = this.recordsOf(response).map((raw) => this.parseOptionPosition(raw, market));
     return this.positionsOf(positions, symbols);

@@ -36,6 +36,9 @@ const historyEndpoints = {
   twap: 'swapV1PrivateGetTwapHistoryOrders',
 } as const;
 
+const clientIdKeyOf = (family: keyof typeof orderEndpoints) =>
+  family === 'spot' ? 'clientOrderID' : 'clientOrderId';
+
 const pastOrders = ['fetchCanceledAndClosedOrders', 'fetchCanceledOrders', 'fetchClosedOrders'];
 
 const WEEK_MS = 604_800_000;
@@ -64,8 +67,7 @@ export class BingxOrderQueries extends BingxOrders {
     this.checkRequiredArgument('cancelOrder', symbol, 'symbol');
     const market = this.market(symbol);
     const [family, query] = this.handleFamilyAndParams('cancelOrder', market, rest);
-    const clientIdKey = family === 'spot' ? 'clientOrderID' : 'clientOrderId';
-    const order = clientOrderID ? { [clientIdKey]: clientOrderID } : { orderId: id };
+    const order = clientOrderID ? { [clientIdKeyOf(family)]: clientOrderID } : { orderId: id };
     const response = await this[cancelEndpoints[family]]({ symbol: market.id, ...order, ...query });
     return this.requireOrderId(this.parseOrder(this.orderOf(response), market), 'cancelOrder');
   }
@@ -136,10 +138,11 @@ export class BingxOrderQueries extends BingxOrders {
     }
     this.checkRequiredArgument('fetchOrder', symbol, 'symbol');
     const market = this.market(symbol);
-    const [family, query] = this.handleFamilyAndParams('fetchOrder', market, rest);
+    const [family, { clientOrderId, ...query }] = this.handleFamilyAndParams('fetchOrder', market, rest);
     const response = await this[orderEndpoints[family]]({
       symbol: market.id,
       orderId: id || undefined,
+      [clientIdKeyOf(family)]: clientOrderId,
       ...query,
     });
     return this.parseFoundOrder(this.orderOf(response), market);

@@ -127,11 +127,8 @@ export class BingxOrders extends BingxOrderRequests {
     this.checkRequiredArgument('editOrder', type, 'type');
     this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
     this.refuseTwap('editOrder', isTwap(type));
-    const isNamedByParameter = Object.keys(params).some(
-      (name) => /^cancel\w*id$/i.test(name) && params[name],
-    );
-    if (!id && !isNamedByParameter)
-      throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
+    const named = Object.keys(params).find((name) => /^cancel\w*id$/i.test(name) && params[name]);
+    if (!id && !named) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
     const request: Dict = {
       cancelOrderId: id || undefined,
       cancelReplaceMode: 'STOP_ON_FAILURE',
@@ -141,12 +138,18 @@ export class BingxOrders extends BingxOrderRequests {
     if (request.quantity === undefined && request.quoteOrderQty === undefined) {
       throw new ArgumentsRequired(`${this.id} editOrder() requires an amount argument`);
     }
+    await this.requirePlainOrder('editOrder', {
+      id: request.cancelOrderId ?? '',
+      symbol,
+      type: request.type,
+      params: { clientOrderId: named && params[named] },
+    });
     const response = market.swap
       ? await this.swapV1PrivatePostTradeCancelReplace(request)
       : await this.spotV1PrivatePostTradeOrderCancelReplace(request);
     const order = this.parseOrder(this.recordOf(response.data), market);
     this.requireOrderProof(order.id, 'editOrder');
-    return order;
+    return this.notePlainOrder(order, request.type, params);
   }
 
   protected refuseTwap(methodName: string, isAsked: unknown): void {

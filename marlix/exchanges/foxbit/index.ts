@@ -386,11 +386,10 @@ export class foxbit extends FoxbitApi {
     this.checkRequiredArgument('editOrder', symbol, 'symbol');
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    await this.requirePlainOrder('editOrder', { id, symbol, type, params });
     const response = await this.v3PrivatePostOrdersCancelReplace(request);
-    return this.requireOrderId(
-      this.parseOrder(this.recordOf(response.create), this.market(symbol)),
-      'editOrder',
-    );
+    const order = this.parseOrder(this.recordOf(response.create), this.market(symbol));
+    return this.notePlainOrder(this.requireOrderId(order, 'editOrder'), type, params);
   }
 
   editOrderRequest(

@@ -207,6 +207,7 @@ export class GrvtOrders extends GrvtMarketData {
       reduceOnly: this.safeBool(raw, 'reduce_only'),
       side: leg && (this.safeBool(leg, 'is_buying_asset') ? 'buy' : 'sell'),
       price: this.safeString(leg, 'limit_price'),
+      triggerPrice: this.omitZero(this.safeString(raw.metadata?.trigger?.tpsl, 'trigger_price')),
       amount: this.safeString(leg, 'size'),
       filled: this.safeString(this.safeList(raw.state, 'traded_size'), 0),
       average: this.safeString(this.safeList(raw.state, 'avg_fill_price'), 0),

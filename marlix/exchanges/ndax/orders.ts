@@ -66,8 +66,12 @@ export class NdaxOrders extends NdaxMarketData {
   ) {
     const [account, query] = await this.loadAccountAndParams(params);
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, { ...account, ...query });
+    // A type may be a number. Those that wait follow a price.
+    const ownType = request.PegPriceType === undefined ? type : 'stop';
+    await this.requirePlainOrder('editOrder', { id, symbol, type: ownType, params, query: account });
     const response = await this.privatePostCancelReplaceOrder(request);
-    return this.requireOrderId(this.parseOrder(response, this.market(symbol)), 'editOrder');
+    const order = this.requireOrderId(this.parseOrder(response, this.market(symbol)), 'editOrder');
+    return this.notePlainOrder(order, ownType, params);
   }
 
   editOrderRequest(

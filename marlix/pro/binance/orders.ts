@@ -1,9 +1,7 @@
 import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { plainAccount } from '../../exchanges/binance/orders.ts';
 import { BinanceStreamQueries, scopes } from './queries.ts';
-
-/** Keeps the builders of requests from reading options that the call has overruled. */
-const plainAccount = { type: 'spot', portfolioMargin: false };
 
 /** Places, changes, cancels and reads orders over the connection for requests; not those of margin accounts. */
 export class BinanceStreamOrders extends BinanceStreamQueries {
@@ -59,13 +57,15 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
           ...this.editContractOrderRequest(...terms, call.query),
           ...this.refuseUnreadParameters('editOrder', rest),
         };
+    if (market.spot) await this.keepTrigger('editOrderWs', symbol, type, request);
     const { result } = await this.askSocket(
       call,
       market.spot ? 'order.cancelReplace' : 'order.modify',
       request,
     );
     const order = this.parseOrder(this.safeDict(result, 'newOrderResponse') ?? this.recordOf(result), market);
-    return this.requireOrderId(order, 'editOrderWs');
+    this.requireOrderId(order, 'editOrderWs');
+    return market.spot ? this.notePlainOrder(order, request.type, params) : order;
   }
 
   /** `params.trigger` means a conditional order of a contract; `clientOrderId` takes the place of the id. */

@@ -361,6 +361,25 @@ testAdapter(bingx, credentials, markets, {
     },
     throws: new BadResponse(),
   },
+  'a stop is found by the id that names it, and is not replaced by a plain order': {
+    call: async (exchange) => {
+      const outcomes = [spot, linear].map((symbol) => {
+        const edit = exchange.editOrder('', symbol, 'limit', 'sell', 2, 100, { cancelClientOrderId: 'c' });
+        return edit.catch((error) => error.constructor.name);
+      });
+      return Promise.all(outcomes);
+    },
+    dialogue: {
+      [signed('GET', 'spot/v1/trade/query', { symbol: 'BTC-USDT', clientOrderID: 'c' })]: ok({
+        orderId: 1,
+        type: 'TAKE_STOP_LIMIT',
+      }),
+      [signed('GET', 'swap/v2/trade/order', { symbol: 'BTC-USDT', clientOrderId: 'c' })]: ok({
+        order: { orderId: 2, type: 'STOP_MARKET', stopPrice: '90' },
+      }),
+    },
+    returns: ['InvalidOrder', 'InvalidOrder'],
+  },
   'a list of ids is sent in brackets, and a cancel that failed stays in the result': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], linear),
     dialogue: {

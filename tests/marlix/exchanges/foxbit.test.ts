@@ -101,6 +101,11 @@ testAdapter(foxbit, credentials, markets, {
     },
     returns: { id: '8' },
   },
+  'a stop is not replaced by a plain order': {
+    call: (exchange) => exchange.editOrder('7', 'USDT/BRL', 'limit', 'sell', 2, 9),
+    dialogue: { 'GET /rest/v3/orders/by-order-id/7': { id: 7, type: 'STOP_LIMIT', stop_price: '9.5' } },
+    throws: new InvalidOrder(),
+  },
   'a query is signed without its escapes; an order costs what its filled part does': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, 0, 250),
     dialogue: {

@@ -296,13 +296,18 @@ testAdapter(grvt, { privateKey, currencies, options: session }, markets, {
       'POST /auth/wallet/login': login,
       'POST /full/v1/open_orders': inTurn(reply({ status: 401, body: { code: 1000 } }), {
         result: [
-          { order_id: '0x1', legs: [leg], state: { status: 'OPEN', traded_size: ['0.2'] } },
+          {
+            order_id: '0x1',
+            legs: [leg],
+            metadata: { trigger: { trigger_type: 'STOP_LOSS', tpsl: { trigger_price: '60000' } } },
+            state: { status: 'OPEN', traded_size: ['0.2'] },
+          },
           { order_id: '0x2', legs: [{ instrument: 'NEW_USDT_Perp' }] },
         ],
       }),
     },
     headers: { cookie: 'gravity=session' },
-    returns: [{ id: '0x1', side: 'sell', status: 'open', remaining: 0.3 }],
+    returns: [{ id: '0x1', side: 'sell', status: 'open', remaining: 0.3, triggerPrice: 60000 }],
   },
   'an order that the exchange does not know is not found': {
     call: (exchange) => exchange.fetchOrder('0x1'),

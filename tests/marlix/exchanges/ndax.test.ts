@@ -4,6 +4,7 @@ import {
   BadRequest,
   ExchangeError,
   InsufficientFunds,
+  InvalidOrder,
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { ndax } from '../../../marlix/exchanges/ndax/index.ts';
@@ -139,9 +140,21 @@ testAdapter(ndax, credentials, markets, {
   },
   'a replacement has an id of its own': {
     call: (exchange) => exchange.editOrder('9', 'BTC/CAD', 'limit', 'buy', 2, 10),
-    dialogue: { ...accounts, 'POST /AP/CancelReplaceOrder': { ReplacementOrderId: 10, OrderId: 9 } },
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetOrderStatus?omsId=1&AccountId=7&OrderId=9': [{ OrderId: 9, OrderType: 'Limit' }],
+      'POST /AP/CancelReplaceOrder': { ReplacementOrderId: 10, OrderId: 9 },
+    },
     body: /^\{"OrderIdToReplace":9,.*"Side":0,"Quantity":2,"OrderType":2,"LimitPrice":10\}$/,
     returns: { id: '10' },
+  },
+  'a stop is not replaced by a plain order': {
+    call: (exchange) => exchange.editOrder('9', 'BTC/CAD', 'limit', 'buy', 2, 10, { accountId: 8 }),
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetOrderStatus?omsId=1&AccountId=8&OrderId=9': [{ OrderId: 9, OrderType: 'StopLimit' }],
+    },
+    throws: new InvalidOrder(),
   },
   'a client id takes the place of the id in a cancel': {
     call: (exchange) => exchange.cancelOrder('9', undefined, { clientOrderId: '55' }),

@@ -106,6 +106,9 @@ const accountUpdate = (P: Dict[], others: Dict = {}) => ({
 const sizesOf = async (call: Promise<Dict[]>) =>
   (await call).map(({ side, contracts }) => `${side} ${contracts}`);
 
+/** Whether the order that is to be replaced has a trigger. */
+const lookUp = { 'GET /api/v3/order?*orderId=7&*': { orderId: 7, symbol: 'BTCUSDT', type: 'LIMIT' } };
+
 testStreams(binance, credentials, markets, {
   'a connection that answers no pings ends within minutes': {
     call: (exchange) => {
@@ -698,6 +701,7 @@ testStreams(binance, credentials, markets, {
       await exchange.cancelAllOrdersWs(spot),
       await exchange.fetchBalanceWs(),
     ],
+    dialogue: lookUp,
     streams: {
       [spotApi]: [
         ...['order.place', 'sor.order.test'].map((method, place) =>
@@ -827,6 +831,7 @@ testStreams(binance, credentials, markets, {
   },
   'a spot order that could not be replaced is gone': {
     call: (exchange) => failureOf(exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99)),
+    dialogue: lookUp,
     streams: {
       [spotApi]: [
         { sends: expect.objectContaining({ method: 'order.cancelReplace' }) },
@@ -845,6 +850,7 @@ testStreams(binance, credentials, markets, {
   'a new order is given back, though the old one could not be cancelled': {
     call: (exchange) =>
       exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99, { cancelReplaceMode: 'ALLOW_FAILURE' }),
+    dialogue: lookUp,
     streams: {
       [spotApi]: [
         { sends: expect.objectContaining({ method: 'order.cancelReplace' }) },

@@ -17,6 +17,17 @@ const triggerOperations = ['createStopOrder', 'createTriggerOrder', 'createStopL
 /** So many orders are remembered: a market maker changes each of them again and again. */
 const MOST_PLAIN_ORDERS = 10_000;
 
+/** An order that is to be replaced, and what the caller says of the new one. */
+export interface ReplacedOrder {
+  id: string;
+  symbol: Str;
+  type: Str;
+  /** Where there is no id, their `clientOrderId` names the old order. */
+  params: Dict;
+  /** What else `fetchOrder` needs to find it, such as its account. */
+  query?: Dict;
+}
+
 /** Orders that are cancelled and placed anew: a stop must not become a plain order, which might be filled at once. */
 export class ReplacedOrdersLink extends OrderParametersLink {
   /** By id: those that have no trigger. */
@@ -174,31 +185,41 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    * Refuses to replace an order that waits for its trigger, where the caller names none for the new one. Call it before
    * anything is cancelled, and `notePlainOrder` with the new order.
    */
-  protected async requirePlainOrder(
-    methodName: string,
-    { id, symbol, type, params }: { id: string; symbol: Str; type: Str; params: Dict },
-  ): Promise<void> {
+  protected async requirePlainOrder(methodName: string, old: ReplacedOrder): Promise<void> {
+    const { id, type, params } = old;
     const { clientOrderId } = params;
     const name: string = id || clientOrderId;
     const isNamed =
       id || (clientOrderId && this.orderRules.idParameters?.cancelOrder?.includes('clientOrderId'));
     if (!isNamed || !this.canWait() || namesTrigger(type, params) || this.#plainOrders.has(name)) return;
-    const lookUp = () => this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId));
-    const first = await lookUp().catch(returnPassing);
-    const order = first instanceof OperationFailed ? await lookUp().catch(returnPassing) : first;
-    if (order instanceof OperationFailed) {
-      const text = `${this.id} ${methodName}() places no new order: nothing confirms that ${name} has no trigger`;
-      throw sayBefore(order, text);
-    }
+    const order = await this.findReplacedOrder(methodName, old);
     // One that the exchange does not find is no stop that a cancel would reach.
     if (order === undefined) return;
-    if (order.triggerPrice || ofWaiting.test(order.type ?? '')) {
+    if (this.isWaitingOrder(order)) {
       const advice = 'name its trigger, or cancel it and place a new one';
       throw new InvalidOrder(
         `${this.id} ${methodName}() would make a plain order of ${name}, which waits for its trigger: ${advice}`,
       );
     }
     this.#notePlain(name);
+  }
+
+  /** The order that is to be replaced, if the exchange finds it. After a passing failure, it is asked for once more. */
+  protected async findReplacedOrder(
+    methodName: string,
+    { id, symbol, params: { clientOrderId }, query }: ReplacedOrder,
+  ): Promise<Order | undefined> {
+    const lookUp = () => this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId, query));
+    const first = await lookUp().catch(returnPassing);
+    const order = first instanceof OperationFailed ? await lookUp().catch(returnPassing) : first;
+    if (!(order instanceof OperationFailed)) return order;
+    const text = `${this.id} ${methodName}() places no new order: nothing tells whether ${id || clientOrderId} has a trigger`;
+    throw sayBefore(order, text);
+  }
+
+  /** Whether the order waits for its trigger. Its type may be that of the order that it will place; the exchange's word tells. */
+  protected isWaitingOrder({ triggerPrice, type, info }: Order): boolean {
+    return Boolean(triggerPrice) || ofWaiting.test(type ?? '') || hasWaitingType(info);
   }
 
   /** The new order, if it has no trigger, so that its next change needs no look. */
@@ -215,14 +236,20 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   }
 
   /** The order that a change is about. */
-  protected async lookUpOrder(id: string, symbol: Str, clientOrderId: Str): Promise<Order | undefined> {
+  protected async lookUpOrder(
+    id: string,
+    symbol: Str,
+    clientOrderId: Str,
+    query: Dict = {},
+  ): Promise<Order | undefined> {
+    const params = { ...query, ...harmlessParams() };
     if (this.offers('fetchOrder')) {
       return id
-        ? this.fetchOrder(id, symbol, harmlessParams())
-        : this.fetchOrderWithClientOrderId(clientOrderId!, symbol, harmlessParams());
+        ? this.fetchOrder(id, symbol, params)
+        : this.fetchOrderWithClientOrderId(clientOrderId!, symbol, params);
     }
     if (!this.offers('fetchOpenOrders')) return undefined;
-    const orders = await this.fetchOpenOrders(symbol, undefined, undefined, harmlessParams());
+    const orders = await this.fetchOpenOrders(symbol, undefined, undefined, params);
     return orders.find((order) => (id ? order.id === id : order.clientOrderId === clientOrderId));
   }
 
@@ -266,13 +293,18 @@ const offersTrigger = (features: unknown): boolean =>
 
 /** Whether the type or a parameter, be it ours or the exchange's, has the order wait. Exits attached to it do not. */
 function namesTrigger(type: Str, params: Dict): boolean {
-  if (ofWaiting.test(type ?? '')) return true;
+  if (ofWaiting.test(type ?? '') || hasWaitingType(params)) return true;
   return Object.entries(params).some(([name, value]) => {
     if (typeof value !== 'string' && typeof value !== 'number') return false;
-    if (isTypeField.test(name)) return ofWaiting.test(String(value));
     return value !== '' && ofWaiting.test(name) && !isDetail.test(name);
   });
 }
+
+/** Whether the exchange's own word for the type, in a request or a record, is that of an order that waits. */
+const hasWaitingType = (fields: Dict): boolean =>
+  Object.entries(fields ?? {}).some(
+    ([name, value]) => typeof value === 'string' && isTypeField.test(name) && ofWaiting.test(value),
+  );
 
 /** The same kind of failure, with more to tell. */
 const sayBefore = (error: BaseError, text: string): BaseError =>

@@ -1,13 +1,25 @@
-import { BadRequest, BadResponse, ExchangeError } from '../../../../marlix/base/errors.ts';
+import { BadRequest, BadResponse, ExchangeError, NotSupported } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
-import { inTurn, reply, testAdapter } from '../../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../../harness.ts';
 import { credentials, inverse, linear, markets, option, signed, signedBody, spot } from './samples.ts';
 
 const loaned = { asset: 'BTC', free: '1', locked: '2', borrowed: '0.1', interest: '0.2' };
 
 const transferred = (fields: Dict) =>
   reply({ expects: { body: signedBody({ asset: 'USDT', amount: '1', ...fields }) }, body: { tranId: 1 } });
+
+const DAY = 86_400_000;
+/** The first digits of a time so many days ago: a range may begin a moment earlier. */
+const daysAgo = (days: number) => String(now - days * DAY).slice(0, 8);
+const dustLog = (from: number, to: number) =>
+  `GET /sapi/v1/asset/dribblet?*startTime=${daysAgo(from)}*&endTime=${daysAgo(to)}*`;
+const dust = (days: number) => ({
+  total: 1,
+  userAssetDribblets: [
+    { userAssetDribbletDetails: [{ fromAsset: 'USDT', amount: '1', operateTime: now - days * DAY }] },
+  ],
+});
 
 const brackets = (symbol: string, floor: string) => [
   {
@@ -35,22 +47,24 @@ const forced = { avgPrice: '90', executedQty: '2' };
 const owed = { totalWalletBalance: '12', crossMarginBorrowed: '6', crossMarginInterest: '0.5' };
 
 testAdapter(binance, credentials, markets, {
-  'conversions of one currency are picked out of all, and no page is longer than the exchange gives': {
-    call: async (exchange) => [
-      ...(await exchange.fetchConvertTradeHistory('BTC', undefined, 1)),
-      ...(await exchange.fetchFundingRateHistory('BTC/USDT:USDT', undefined, 5000)),
-    ],
-    dialogue: {
-      'GET /sapi/v1/convert/tradeFlow?*&limit=1000&*': {
-        list: [
-          { orderId: 1, fromAsset: 'BTC', toAsset: 'USDT', createTime: 1 },
-          { orderId: 2, fromAsset: 'ETH', toAsset: 'USDT', createTime: 2 },
-        ],
+  'conversions of one currency that have not failed are picked out of all, and no page is longer than the exchange gives':
+    {
+      call: async (exchange) => [
+        ...(await exchange.fetchConvertTradeHistory('BTC', undefined, 1)),
+        ...(await exchange.fetchFundingRateHistory('BTC/USDT:USDT', undefined, 5000)),
+      ],
+      dialogue: {
+        'GET /sapi/v1/convert/tradeFlow?*&limit=1000&*': {
+          list: [
+            { orderId: 1, fromAsset: 'BTC', toAsset: 'USDT', createTime: 1, orderStatus: 'PROCESS' },
+            { orderId: 2, fromAsset: 'ETH', toAsset: 'USDT', createTime: 2, orderStatus: 'SUCCESS' },
+            { orderId: 3, fromAsset: 'BTC', toAsset: 'USDT', createTime: 3, orderStatus: 'FAIL' },
+          ],
+        },
+        'GET /fapi/v1/fundingRate?symbol=BTCUSDT&limit=1000': [],
       },
-      'GET /fapi/v1/fundingRate?symbol=BTCUSDT&limit=1000': [],
+      returns: [{ id: '1' }],
     },
-    returns: [{ id: '1' }],
-  },
   'without a start, a history is counted from its end': {
     call: async (exchange) => {
       await exchange.fetchConvertTradeHistory(undefined, undefined, undefined, { until: 1_500_000_000_000 });
@@ -128,6 +142,26 @@ testAdapter(binance, credentials, markets, {
       { BTC: { free: 0, used: 5, total: 5 } },
       { USDT: { free: 7, used: 3, total: 10 } },
     ],
+  },
+  'an account that does not exist is not that of spot': {
+    call: (exchange) => exchange.fetchBalance({ type: 'earn' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
+  'a history of small remains is read by ranges of 90 days, and one request asks for no more': {
+    settings: { currencies: { BNB: { id: 'BNB', code: 'BNB' } } },
+    call: async (exchange) => {
+      const whole = { paginate: true, until: now - 50 * DAY };
+      return [
+        ...(await exchange.fetchMyDustTrades(undefined, now - 200 * DAY, undefined, whole)),
+        ...(await exchange.fetchMyDustTrades(undefined, now - 200 * DAY)),
+      ];
+    },
+    dialogue: {
+      [dustLog(200, 110)]: inTurn(dust(150), dust(150)),
+      [dustLog(110, 50)]: dust(60),
+    },
+    returns: [150, 60, 150].map((days) => ({ timestamp: now - days * DAY })),
   },
   'transfers spell isolated margin in two ways': {
     call: async (exchange) => {
@@ -354,14 +388,19 @@ testAdapter(binance, credentials, markets, {
     call: async (exchange) => [
       ...(await exchange.fetchPositions([option])),
       ...(await exchange.fetchPositions(undefined, { type: 'option' })),
+      ...(await exchange.fetchPositions([option, linear])),
       ...(await exchange.fetchPositions([option], { method: 'account' })),
     ],
     dialogue: {
       [signed('GET /eapi/v1/position', 'symbol=BTC-250328-60000-C')]: [heldOption],
-      [signed('GET /eapi/v1/position')]: [heldOption],
+      [signed('GET /eapi/v1/position')]: inTurn(
+        [heldOption],
+        [heldOption, { ...heldOption, symbol: 'OTHER' }],
+      ),
       [signed('GET /fapi/v3/account')]: {},
     },
     returns: [
+      { symbol: option, contracts: 2 },
       { symbol: option, contracts: 2 },
       { symbol: option, contracts: 2 },
     ],

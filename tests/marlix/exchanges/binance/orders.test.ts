@@ -529,7 +529,10 @@ testAdapter(binance, credentials, markets, {
   },
   'a spot order is replaced': {
     call: edit(spot, { triggerPrice: 90, cancelNewClientOrderId: 'label' }),
-    dialogue: { 'POST /api/v3/order/cancelReplace': { newOrderResponse: { ...placed, orderId: 2 } } },
+    dialogue: {
+      'GET /api/v3/order?*': { ...placed, type: 'LIMIT' },
+      'POST /api/v3/order/cancelReplace': { newOrderResponse: { ...placed, orderId: 2 } },
+    },
     body: signedBody({
       symbol: 'BTCUSDT',
       side: 'BUY',
@@ -544,9 +547,39 @@ testAdapter(binance, credentials, markets, {
     }),
     returns: { id: '2' },
   },
+  'a stop is no plain order until it has triggered, and a take profit stays one': {
+    call: async (exchange) => [
+      await edit(spot, {})(exchange).catch((error) => error.constructor.name),
+      await edit(spot, {})(exchange),
+      await edit(spot, { cancelOrigClientOrderId: 'a', triggerPrice: 90 })(exchange),
+    ],
+    dialogue: {
+      // One that trails may have no stop price.
+      'GET /api/v3/order?*orderId=1&*': inTurn(
+        { ...placed, type: 'STOP_LOSS_LIMIT', isWorking: false },
+        { ...placed, type: 'STOP_LOSS_LIMIT', stopPrice: '90', isWorking: true },
+      ),
+      'GET /api/v3/order?*origClientOrderId=a&*': {
+        ...placed,
+        type: 'TAKE_PROFIT_LIMIT',
+        stopPrice: '95',
+        isWorking: false,
+      },
+      'POST /api/v3/order/cancelReplace': inTurn(
+        ...['LIMIT', 'TAKE_PROFIT_LIMIT'].map((type) =>
+          reply({
+            expects: { body: expect.objectContaining({ type }) },
+            body: { newOrderResponse: { ...placed, orderId: 2 } },
+          }),
+        ),
+      ),
+    },
+    returns: ['InvalidOrder', { id: '2' }, { id: '2' }],
+  },
   'if the new order is refused, the error tells that the old one is gone': {
     call: (exchange) => edit(spot, {})(exchange).catch((error) => [error.constructor.name, error.message]),
     dialogue: {
+      'GET /api/v3/order?*': { ...placed, type: 'LIMIT' },
       'POST /api/v3/order/cancelReplace': reply({
         status: 409,
         body: {
@@ -571,6 +604,7 @@ testAdapter(binance, credentials, markets, {
   'a new order is given back, though the old one could not be cancelled': {
     call: edit(spot, { cancelReplaceMode: 'ALLOW_FAILURE' }),
     dialogue: {
+      'GET /api/v3/order?*': { ...placed, type: 'LIMIT' },
       'POST /api/v3/order/cancelReplace': reply({
         status: 409,
         body: {
