@@ -213,7 +213,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     const first = await lookUp().catch(returnPassing);
     const order = first instanceof OperationFailed ? await lookUp().catch(returnPassing) : first;
     if (!(order instanceof OperationFailed)) return order;
-    const text = `${this.id} ${methodName}() places no new order: nothing tells whether ${id || clientOrderId} has a trigger`;
+    const text = `${this.id} ${methodName}() places no new order: nothing confirms that ${id || clientOrderId} has no trigger`;
     throw sayBefore(order, text);
   }
 
