@@ -117,8 +117,7 @@ function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
     throw lacking(exchange, operation, 'an amount argument');
   }
   refusePartialExits(exchange, operation, order);
-  // An old order may have had the same.
-  if (!isEdit && order.params?.clientOrderId) exchange.forgetPlainOrder(order.params.clientOrderId);
+  exchange.forgetPlainOrders(operation, order.type, order.params ?? {});
   return { ...order, type, side };
 }
 

@@ -386,10 +386,12 @@ export class foxbit extends FoxbitApi {
     this.checkRequiredArgument('editOrder', symbol, 'symbol');
     await this.loadMarkets();
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
-    await this.requirePlainOrder('editOrder', { id, symbol, type, params });
+    // A `stop_price` among the parameters would stay outside of the new order: only its type makes it wait.
+    const ownType = request.create.type;
+    await this.requirePlainOrder('editOrder', { id, symbol, type: ownType, params: {} });
     const response = await this.v3PrivatePostOrdersCancelReplace(request);
     const order = this.parseOrder(this.recordOf(response.create), this.market(symbol));
-    return this.notePlainOrder(this.requireOrderId(order, 'editOrder'), type, params);
+    return this.notePlainOrder(this.requireOrderId(order, 'editOrder'), ownType, {});
   }
 
   editOrderRequest(

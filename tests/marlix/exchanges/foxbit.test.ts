@@ -102,7 +102,7 @@ testAdapter(foxbit, credentials, markets, {
     returns: { id: '8' },
   },
   'a stop is not replaced by a plain order': {
-    call: (exchange) => exchange.editOrder('7', 'USDT/BRL', 'limit', 'sell', 2, 9),
+    call: (exchange) => exchange.editOrder('7', 'USDT/BRL', 'limit', 'sell', 2, 9, { stop_price: 9.4 }),
     dialogue: { 'GET /rest/v3/orders/by-order-id/7': { id: 7, type: 'STOP_LIMIT', stop_price: '9.5' } },
     throws: new InvalidOrder(),
   },

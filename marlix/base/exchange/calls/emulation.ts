@@ -396,7 +396,6 @@ export class EmulationLink extends DestinationsLink {
     if (!this.offers(operation)) throw new NotSupported(`${this.id} ${refused} is not supported yet`);
   }
 
-  /** A slip must not cost the old order, and nothing that is missing is taken from that. */
   private async loadedSymbol(symbol: string): Promise<string> {
     await this.loadMarkets();
     return this.market(symbol).symbol;

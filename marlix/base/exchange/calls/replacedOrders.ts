@@ -188,7 +188,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   protected async requirePlainOrder(methodName: string, old: ReplacedOrder): Promise<void> {
     const { id, type, params } = old;
     const { clientOrderId } = params;
-    const name: string = id || clientOrderId;
+    const name = id || String(clientOrderId);
     const isNamed =
       id || (clientOrderId && this.orderRules.idParameters?.cancelOrder?.includes('clientOrderId'));
     if (!isNamed || !this.canWait() || namesTrigger(type, params) || this.#plainOrders.has(name)) return;
@@ -225,14 +225,20 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   /** The new order, if it has no trigger, so that its next change needs no look. */
   protected notePlainOrder(order: Order, type: Str, params: Dict): Order {
     for (const name of [order.id, params.clientOrderId]) {
-      if (name && !namesTrigger(type, params)) this.#notePlain(name);
+      if (name && !namesTrigger(type, params)) this.#notePlain(String(name));
     }
     return order;
   }
 
-  /** A new order may bear the client id of an old one. */
-  forgetPlainOrder(clientOrderId: string): void {
-    this.#plainOrders.delete(clientOrderId);
+  /**
+   * Before an order is placed or changed: the new one may bear the client id of an old one, whatever the exchange calls
+   * the parameter. A change to a plain order may name the old one by it.
+   */
+  forgetPlainOrders(operation: string, type: Str, params: Dict): void {
+    if (operation.startsWith('edit') && !namesTrigger(type, params)) return;
+    for (const value of Object.values(params)) {
+      if (typeof value === 'string' || typeof value === 'number') this.#plainOrders.delete(String(value));
+    }
   }
 
   /** The order that a change is about. */
@@ -265,6 +271,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     );
   }
 
+  /** A slip must not cost the old order, and nothing that is missing is taken from that. */
   private checkReplacement(operation: string, { type, side, amount, price, params }: Dict): void {
     this.checkRequiredArgument(operation, side, 'side', ['buy', 'sell']);
     this.checkRequiredArgument(operation, type, 'type');

@@ -576,6 +576,23 @@ testAdapter(binance, credentials, markets, {
     },
     returns: ['InvalidOrder', { id: '2' }, { id: '2' }],
   },
+  'a stop that has taken over the client id of a plain order is looked up': {
+    call: async (exchange) => {
+      const old = { cancelOrigClientOrderId: 'a' };
+      await edit(spot, old)(exchange);
+      await edit(spot, { ...old, newClientOrderId: 'a', triggerPrice: 90 })(exchange);
+      await edit(spot, old)(exchange);
+    },
+    dialogue: {
+      'GET /api/v3/order?*origClientOrderId=a&*': inTurn(
+        { ...placed, type: 'LIMIT' },
+        { ...placed, type: 'LIMIT' },
+        { ...placed, type: 'STOP_LOSS_LIMIT', stopPrice: '90', isWorking: false },
+      ),
+      'POST /api/v3/order/cancelReplace': { newOrderResponse: { ...placed, orderId: 2 } },
+    },
+    throws: new InvalidOrder(),
+  },
   'if the new order is refused, the error tells that the old one is gone': {
     call: (exchange) => edit(spot, {})(exchange).catch((error) => [error.constructor.name, error.message]),
     dialogue: {
