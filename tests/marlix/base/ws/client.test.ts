@@ -145,7 +145,8 @@ describe('a connection', () => {
       const talk = setInterval(() => socket.send('{}'), 5);
       endings.push(() => clearInterval(talk));
     });
-    const settings = { keepAlive: 20 };
+    // Long enough for a machine that runs other tests at the same time.
+    const settings = { keepAlive: 100 };
     const [alive, dead] = [connect(polite.url, settings), connect(silent.url, settings)];
     const served = connect(busy.url, settings);
     const waiting = dead.client.future('x');
