@@ -82,7 +82,11 @@ function refuseUnsendableKey({ exchange, apiKey, passphrase = '' }: ConnectionRe
 
 export async function testConnection(connection: ConnectionRecord): Promise<ConnectionTestResult> {
   const { balances, errors = [], unread } = await fetchConnectionSnapshot(connection);
-  if (unread) return { ok: false, message: explainFailure(errors.join('; '), unread) };
+  if (unread) {
+    // Every wallet refuses such a key with the same words.
+    const told = unread === 'refused' ? errors.slice(0, 1) : errors;
+    return { ok: false, message: explainFailure(told.join('; '), unread) };
+  }
   const balanceCount = balances.length;
   const message = [`${balanceCount} Asset-Position(en) abgerufen`, ...errors].join('; ');
   return { ok: true, message, balanceCount };

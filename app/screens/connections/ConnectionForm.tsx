@@ -86,7 +86,7 @@ export function ConnectionForm({ onSaved }: { onSaved: () => void }) {
         <label htmlFor="api-secret">API-Secret</label>
         <SecretField
           id="api-secret"
-          placeholder={option.hasNoSecret && 'Leer lassen, wenn die Börse keines ausgibt'}
+          placeholder={option.hasNoSecret && 'Leer lassen, wenn es keines gibt'}
           toggleLabel="Secret anzeigen oder verbergen"
           value={draft.apiSecret}
           readOnly={isBusy}

@@ -292,16 +292,7 @@ const failures: Record<string, Failure> = {
     exchange: 'bitget',
     passphrase: '',
     answers: {},
-    message: `${refused} ${[
-      'Spot',
-      'Futures USDT-M',
-      'Futures COIN-M',
-      'Futures USDC-M',
-      'Cross-Margin',
-      'Isolated-Margin',
-    ]
-      .map((label) => `${label}: ${noPassphrase}`)
-      .join('; ')}`,
+    message: `${refused} Spot: ${noPassphrase}`,
     unread: 'refused',
   },
 };
