@@ -144,16 +144,8 @@ export function guardLists(prototype: Dict, base: Dict): void {
 
 function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean) {
   const rule = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
-  const { most, usual = 0, least = 0, picks = '', page, reach, total } = rule;
-  return {
-    most,
-    usual,
-    least,
-    page,
-    reach,
-    total,
-    picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])],
-  };
+  const { usual = 0, least = 0, picks = '' } = rule;
+  return { ...rule, usual, least, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
 }
 
 function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {
