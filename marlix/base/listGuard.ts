@@ -101,8 +101,9 @@ export function guardLists(prototype: Dict, base: Dict): void {
           terms.limit = Math.min(Math.max(limit, least), most ?? Infinity);
         }
 
-        const answer = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
-        if (!Array.isArray(answer)) return answer;
+        const given = await operation.apply(this, [...Object.values(terms), asListCall(params, call)]);
+        if (!Array.isArray(given)) return given;
+        const answer = name === 'fetchLedger' ? this.withoutOtherSides(given) : given;
         if (mustReachBack) {
           const gap = reasonOfGap(call, answer, {
             since,

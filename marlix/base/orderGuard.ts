@@ -1,5 +1,6 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
 import type { ReplacedOrdersLink } from './exchange/calls/replacedOrders.ts';
+import { givenParameters } from './givenParameters.ts';
 import type { Dict } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { wrapOperation } from './wrapping.ts';
@@ -24,8 +25,15 @@ const checkTwap: Check = (exchange, operation, values) =>
 
 const checkBatch: Check = (exchange, operation, [orders, ...others]) => {
   if (!Array.isArray(orders)) throw lacking(exchange, operation, 'an orders argument');
-  return [orders.map((order) => plainOrder(exchange, operation, order ?? {})), ...others];
+  return [
+    orders.map((order) => plainOrder(exchange, operation, withGivenParameters(order ?? {}))),
+    ...others,
+  ];
 };
+
+/** A parameter without a value must not hide the one of the whole batch. */
+const withGivenParameters = (order: Dict): Dict =>
+  isPlain(order.params) ? { ...order, params: givenParameters(order.params) } : order;
 
 const checkCancel: Check = (exchange, operation, [id, symbol, params]) => {
   const names = exchange.orderRules.idParameters?.cancelOrder ?? [];

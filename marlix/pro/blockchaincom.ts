@@ -52,10 +52,9 @@ export class blockchaincom extends blockchaincomRest {
     return this.watchLatest('ticker', symbol, ([feed]) => this.watchChannel('ticker', feed!, params));
   }
 
-  /** Gives all the trades that are kept, also with `newUpdates`. */
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     const subscribe = ([feed]: Feed[]) => this.watchChannel('trades', feed!, params);
-    return this.watchRecords('trades', symbol, since, limit, subscribe, { givesAll: true });
+    return this.watchRecords('trades', symbol, since, limit, subscribe);
   }
 
   /** Candles do not tell their timeframe, so a connection can follow only one for each symbol. */

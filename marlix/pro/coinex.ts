@@ -97,16 +97,12 @@ export class coinex extends coinexRest {
     return this.watchLatestForSymbols('bidsasks', symbols, subscribe, { orAll: true });
   }
 
-  /** Gives all kept trades of the market that has traded, not only the new ones. */
   override async watchTradesForSymbols(symbols?: Strings, since?: Int, limit?: Int, params: Dict = {}) {
     const subscribe = (feeds: Feed[]) => {
       const [type, rest] = this.typeAndParams('watchTradesForSymbols', feeds, params);
       return this.watchMethod(type, 'deals.subscribe', feeds, () => ({ market_list: idsOf(feeds) }), rest);
     };
-    return this.watchRecords<Trade>('trades', symbols, since, limit, subscribe, {
-      orAll: true,
-      givesAll: true,
-    });
+    return this.watchRecords<Trade>('trades', symbols, since, limit, subscribe, { orAll: true });
   }
 
   /** The parameter `aggregation` is the price step in which levels are merged. */

@@ -127,11 +127,11 @@ export class deribit extends deribitRest {
     });
   }
 
-  /** Gives all kept trades, not only the new ones. Reads the parameter `interval`. */
+  /** Reads the parameter `interval`. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { interval = 'raw', ...rest } = params;
     const subscribe = (feeds: Feed[]) => this.watchPrivate([`user.trades.any.any.${interval}`], feeds, rest);
-    return this.watchRecords<Trade>('myTrades', symbol, since, limit, subscribe, { givesAll: true });
+    return this.watchRecords<Trade>('myTrades', symbol, since, limit, subscribe);
   }
 
   /** The parameters `kind`, `currency` and `interval` choose the channel. */

@@ -23,8 +23,6 @@ const handlers = {
   'margin/user_trades': 'handleMyTrades',
 } as const;
 
-const allKept = { givesAll: true };
-
 /**
  * EXMO has a public connection, and a private one for each account; the parameter `type` chooses "spot" or "margin".
  * Its streams give all that is kept, not only what is new.
@@ -57,7 +55,7 @@ export class exmo extends exmoRest {
 
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     const subscribe = (feeds: MarketFeed[]) => this.watchPublic('trades', feeds, params);
-    return this.watchRecords('trades', symbol, since, limit, subscribe, allKept);
+    return this.watchRecords('trades', symbol, since, limit, subscribe);
   }
 
   override watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
@@ -78,13 +76,13 @@ export class exmo extends exmoRest {
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [type, rest] = this.handleMarketTypeAndParams('watchOrders', undefined, params);
     const subscribe = (feeds: Feed[]) => this.watchPrivate(type, 'orders', feeds, rest);
-    return this.watchRecords<Order>('orders', symbol, since, limit, subscribe, allKept);
+    return this.watchRecords<Order>('orders', symbol, since, limit, subscribe);
   }
 
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const [type, rest] = this.handleMarketTypeAndParams('watchMyTrades', undefined, params);
     const subscribe = (feeds: Feed[]) => this.watchPrivate(type, 'user_trades', feeds, rest);
-    return this.watchRecords<Trade>('myTrades', symbol, since, limit, subscribe, allKept);
+    return this.watchRecords<Trade>('myTrades', symbol, since, limit, subscribe);
   }
 
   /** Gives the answer to the login. */

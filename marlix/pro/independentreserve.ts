@@ -26,11 +26,10 @@ export class independentreserve extends independentreserveRest {
     });
   }
 
-  /** Gives all trades that are kept, also with `newUpdates`. */
   override async watchTrades(symbol: string, since?: Int, limit?: Int, _params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) =>
       this.connectTo(`?subscribe=ticker-${feed!.market.baseId.toLowerCase()}`, feed!);
-    return this.watchRecords('trades', symbol, since, limit, subscribe, { givesAll: true });
+    return this.watchRecords('trades', symbol, since, limit, subscribe);
   }
 
   /** Each `limit` has a connection and a book of its own. */

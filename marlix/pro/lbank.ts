@@ -64,10 +64,9 @@ export class lbank extends lbankRest {
     return this.askFor(`fetchTicker:${market.symbol}`, { request: 'tick', pair: market.id }, params);
   }
 
-  /** Gives all trades that are kept, also with `newUpdates`. */
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     const subscribe = ([feed]: MarketFeed[]) => this.watchPublic(feed!, { subscribe: 'trade' }, params);
-    const trades = await this.watchRecords('trades', symbol, since, limit, subscribe, { givesAll: true });
+    const trades = await this.watchRecords('trades', symbol, since, limit, subscribe);
     return this.sortBy(trades, 'timestamp');
   }
 

@@ -98,7 +98,6 @@ export class lighter extends lighterRest {
     return this.unWatchMarket('trades', symbol, params);
   }
 
-  /** Gives all the liquidations that are kept, whatever `newUpdates` says. */
   override async watchLiquidations(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchTradeChannel<Liquidation>('liquidations', symbol, since, limit, params);
   }
@@ -112,7 +111,7 @@ export class lighter extends lighterRest {
   ) {
     const subscribe = (feeds: Feed[]) =>
       this.subscribePublic(feeds, () => `trade/${this.marketId(symbol)}`, params);
-    return this.watchRecords<Item>(stream, symbol, since, limit, subscribe, { givesAll: true });
+    return this.watchRecords<Item>(stream, symbol, since, limit, subscribe);
   }
 
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

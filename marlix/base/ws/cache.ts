@@ -1,4 +1,4 @@
-import type { Dict, Int, OHLCV, Str } from '../records.ts';
+import type { Dict, Int, OHLCV, Str, Trade } from '../records.ts';
 import { isEmpty, isPlain } from '../support/dictionaries.ts';
 import { MovingList, setHidden } from './movingList.ts';
 
@@ -186,12 +186,12 @@ abstract class KeyedCache<Item extends Dict> extends RecordCache<Item> {
     this.allNewUpdates += updates.size - counted;
   }
 
-  private heldFor(record: Item): Item | undefined {
+  protected heldFor(record: Item): Item | undefined {
     const key = this.keyOf(record);
     return key === undefined ? undefined : this.hashmap[record.symbol]?.[key];
   }
 
-  private forget(record: Item): void {
+  protected forget(record: Item): void {
     const key = this.keyOf(record);
     if (key !== undefined) delete this.hashmap[record.symbol]?.[key];
     if (this.newUpdatesBySymbol[record.symbol]?.delete(key ?? record)) this.allNewUpdates--;
@@ -202,6 +202,74 @@ abstract class KeyedCache<Item extends Dict> extends RecordCache<Item> {
 export class SymbolIdCache<Item extends Dict = Dict> extends KeyedCache<Item> {
   protected keyOf({ id }: Item): Str {
     return id === null || id === '' ? undefined : id;
+  }
+}
+
+/** More than any exchange gives at the beginning of a subscription. */
+const MOST_KNOWN_TRADES = 10_000;
+
+/**
+ * Own trades. A trade with oneself is two of them, with one id. Some exchanges begin each subscription with the last
+ * trades: those that an earlier connection has brought keep their old place, so that who has read them is not told
+ * again.
+ */
+export class OwnTradeCache extends SymbolIdCache<Trade> {
+  /** What each trade is kept under: its id or, for the other side of a trade with oneself, also its order. */
+  declare keptUnder: WeakMap<Trade, string>;
+  /** By symbol, id and order, also of those that the list had no room for. */
+  declare known: Map<string, { arrival: number; connection: object }>;
+
+  constructor(maxSize?: Int) {
+    super(maxSize);
+    setHidden<OwnTradeCache>(this, { keptUnder: new WeakMap(), known: new Map() });
+  }
+
+  /** Takes over what the readers of the list have read. */
+  goOnAfter({ known, readings, lastArrival }: OwnTradeCache): void {
+    Object.assign(this, { known: new Map(known), readings: new Map(readings), lastArrival });
+  }
+
+  bring(trade: Trade, connection: object): void {
+    const name = [trade.symbol, trade.id, trade.order].join(' ');
+    const before = trade.id ? this.known.get(name) : undefined;
+    if (before && before.connection !== connection) {
+      this.restore(trade, before.arrival);
+      return;
+    }
+    this.replace(trade);
+    if (!trade.id) return;
+    this.known.delete(name);
+    this.known.set(name, { arrival: this.lastArrival, connection });
+    if (this.known.size > MOST_KNOWN_TRADES) this.known.delete(this.known.keys().next().value!);
+  }
+
+  protected override keyOf(trade: Trade): Str {
+    const id = super.keyOf(trade);
+    if (id === undefined) return undefined;
+    let key = this.keptUnder.get(trade);
+    if (key === undefined) {
+      const first = this.hashmap[trade.symbol!]?.[id];
+      const isOther = first?.order && trade.order && first.order !== trade.order;
+      this.keptUnder.set(trade, (key = isOther ? `${id} ${trade.order}` : id));
+    }
+    return key;
+  }
+
+  /** Puts the trade where it was among the others. */
+  private restore(trade: Trade, arrival: number): void {
+    const held = this.heldFor(trade);
+    if (held) {
+      this[this.positionOf(held)] = trade;
+    } else {
+      const isFull = this.maxSize !== undefined && this.length >= this.maxSize;
+      if (isFull && arrival < this.arrivals[0]!) return;
+      for (const oldest of this.dropOldest()) this.forget(oldest);
+      let position = this.length;
+      while (position > 0 && this.arrivals[position - 1]! > arrival) position--;
+      this.insertAt(position, trade);
+      this.arrivals.splice(position, 0, arrival);
+    }
+    (this.hashmap[trade.symbol!] ??= table())[this.keyOf(trade)!] = trade;
   }
 }
 

@@ -123,6 +123,7 @@ export class BingxFunds extends BingxOrderQueries {
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}) {
+    await this.loadMarkets();
     const [network, query] = this.handleNetworkCodeAndParams(params);
     const addresses = await this.fetchDepositAddressesByNetwork(code, query);
     return this.pickDepositAddress(addresses, code, network ?? this.defaultNetworkCode(code));

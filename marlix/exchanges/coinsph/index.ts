@@ -131,9 +131,9 @@ export class coinsph extends CoinsphOrders {
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}) {
+    await this.loadMarkets();
     const [network, query] = this.handleNetworkCodeAndParams(params);
     if (!network) throw new BadRequest(`${this.id} fetchDepositAddress() require network parameter`);
-    await this.loadMarkets();
     const currency = this.currency(code);
     const request = { coin: currency.id, network: this.networkCodeToId(network, currency.code) };
     const response = await this.privateGetOpenapiWalletV1DepositAddress({ ...request, ...query });

@@ -485,6 +485,7 @@ export class indodax extends IndodaxApi {
 
   /** The parameter `network` must be one of those that the currency's address serves. */
   override async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    await this.loadMarkets();
     const [wanted, query] = this.handleNetworkCodeAndParams(params);
     const address = await super.fetchDepositAddress(code, query);
     if (wanted === undefined) return address;

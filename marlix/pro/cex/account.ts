@@ -39,14 +39,10 @@ export class CexStreamAccount extends CexStreamMarketData {
     return this.watchRecords('orders', symbol, since, limit, ([feed]) => this.watchPair(feed!, params));
   }
 
-  /** Gives all the symbol's trades that are kept, also with `newUpdates`. */
   override async watchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     this.checkRequiredArgument('watchMyTrades', symbol || undefined, 'symbol');
     const subscribe = ([feed]: Feed[]) => this.watchPair(feed!, params);
-    const trades = await this.watchRecords('myTrades', symbol, since, undefined, subscribe, {
-      givesAll: true,
-    });
-    return this.filterBySinceLimit(trades, since, limit);
+    return this.watchRecords('myTrades', symbol, since, limit, subscribe);
   }
 
   /** The request has the symbol as its id, and so has its answer. */

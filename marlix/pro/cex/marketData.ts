@@ -67,8 +67,7 @@ export class CexStreamMarketData extends CexStreamCore {
   }
 
   /**
-   * Trades do not name their market, so an instance can watch those of one symbol only. Gives all that are kept, also
-   * with `newUpdates`.
+   * Trades do not name their market, so an instance can watch those of one symbol only.
    */
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     if (this.safeString(this.options.watchTrades, 'symbol', symbol) !== symbol) {
@@ -85,7 +84,7 @@ export class CexStreamMarketData extends CexStreamCore {
       this.options.watchTrades = { ...this.options.watchTrades, symbol };
       return this.watchRoom('trades', `pair-${market.base}-${market.quote}`, feeds, params);
     };
-    return this.watchRecords('trades', symbol, since, limit, subscribe, { givesAll: true });
+    return this.watchRecords('trades', symbol, since, limit, subscribe);
   }
 
   private marketOfTrades(client: StreamClient): Market | undefined {

@@ -1,5 +1,5 @@
 // Streamed events whose members are single letters: aster, binance, bingx, hashkey and toobit.
-import { AuthenticationError } from '../../base/errors.ts';
+import { NetworkError } from '../../base/errors.ts';
 import type { Exchange } from '../../base/exchange.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, OHLCV, Order, Position, Str, Ticker, Trade } from '../../base/records.ts';
@@ -177,7 +177,7 @@ export function connectAccount(exchange: Exchange, url: string, account: string)
 
 /** After "listenKeyExpired" the connection stays open, but silent. */
 export function endExpiredKey(exchange: Exchange, client: StreamClient): void {
-  exchange.dropStreamKey(client, new AuthenticationError(`${exchange.id} the listen key has expired`));
+  exchange.dropStreamKey(client, new NetworkError(`${exchange.id} the listen key has expired`));
 }
 
 /** Where the balance of a kind of account is kept. */

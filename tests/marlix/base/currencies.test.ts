@@ -132,6 +132,26 @@ test('a request names its network as the exchange does', () => {
   );
 });
 
+test('a network is known by the other one of its names, where the exchange has no other use for the given one', () => {
+  const exchange = exchangeWith(
+    { networks: { ARBITRUM: 'arb', BEP20: 'bsc' } },
+    { DAI: { id: 'dai', code: 'DAI', networks: { MATIC: { id: 'm' } } } },
+  );
+  const names = ['ARBONE', 'ARBITRUM', 'BSC', 'POLYGON', 'MATIC', 'OP', 'AVAX', undefined];
+  expect(names.map((network) => exchange.handleNetworkCodeAndParams({ network })[0])).toEqual([
+    'ARBITRUM',
+    'ARBITRUM',
+    'BEP20',
+    'MATIC',
+    'MATIC',
+    'OP',
+    'AVAX',
+    undefined,
+  ]);
+  Object.assign(exchange.currencies.DAI!.networks, { BSC: { id: 'b' } });
+  expect(exchange.handleNetworkCodeAndParams({ networkCode: 'BSC' })[0]).toBe('BSC');
+});
+
 /** Networks by their codes, which are their ids as well. */
 const list = (...networks: string[]) =>
   Object.fromEntries(networks.map((network) => [network, { id: network }]));

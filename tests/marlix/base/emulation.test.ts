@@ -8,6 +8,7 @@ import {
   NotSupported,
   NullResponse,
   OrderNotFound,
+  PermissionDenied,
   RateLimitExceeded,
   RequestTimeout,
 } from '../../../marlix/base/errors.ts';
@@ -199,6 +200,47 @@ test('a stop is not replaced by a plain order, which might be filled at once', a
   const details = { stopLoss: { triggerPrice: 8 }, triggerPriceType: 'last', condition: 'FILL_OR_KILL' };
   states.push({ type: 'stop_limit' });
   await expect(edit('4', details)).rejects.toThrow(InvalidOrder);
+});
+
+test('a replaced order stays what it was, unless the call says otherwise, and one look serves many edits', async () => {
+  let id = 1;
+  const { exchange, calls, call } = venueWith({
+    cancelOrder: {},
+    createOrder: () => ({ id: String(++id) }),
+    // A number as id is the same one.
+    fetchOpenOrders: [{ id: '1', type: 'limit', reduceOnly: true, postOnly: true }],
+  });
+  exchange.has.createTriggerOrder = true;
+  const edit = async (params = {}, type = 'limit', symbol = 'A/B') => {
+    calls.length = 0;
+    await call('editOrder', id, symbol, type, 'sell', 1, 9, params);
+    const placed = calls.find(([operation]) => operation === 'createOrder')!;
+    return [calls.some(([operation]) => operation === 'fetchOpenOrders'), placed[6]];
+  };
+  const both = { reduceOnly: true, postOnly: true };
+  expect(await edit()).toEqual([true, both]);
+  expect(await edit()).toEqual([false, both]);
+  expect(await edit({ postOnly: false })).toEqual([false, { reduceOnly: true, postOnly: false }]);
+  expect(await edit({}, 'market')).toEqual([false, { reduceOnly: true }]);
+  expect(await edit({ reduce_only: 0 })).toEqual([false, { reduce_only: 0 }]);
+  // Nobody knows what those words mean, and an id may stand for another order elsewhere.
+  expect(await edit()).toEqual([true, {}]);
+  expect(await edit({}, 'limit', 'A/B:B')).toEqual([true, {}]);
+});
+
+test('who may not see an order hears that before it is replaced', async () => {
+  const { exchange, calls, call } = venueWith({
+    cancelOrder: {},
+    createOrder: record,
+    fetchOrder: new PermissionDenied('no rights'),
+  });
+  exchange.has.createTriggerOrder = true;
+  await expect(call('editOrder', '1', 'A/B', 'limit', 'sell', 1, 9)).rejects.toThrow(
+    new PermissionDenied(
+      'Exchange editOrder() places no new order: nothing confirms that 1 has no trigger: no rights',
+    ),
+  );
+  expect(calls.map(([operation]) => operation)).toEqual(['fetchOrder']);
 });
 
 test('an edit tells that the old order is gone, and refuses before that what cannot be had', async () => {

@@ -410,6 +410,21 @@ test('a day whose pages begin before the start is read to its end', async () => 
   expect(ids(await exchange.fetchMyTrades('A', rest[0]!.timestamp, undefined, all))).toEqual(ids(rest));
 });
 
+test.each([
+  ['in one evening', 60_000, 3],
+  ['in one moment', 0, 5],
+  ['of one order', 0.2, 12],
+])('ten records %s are no page that was cut off', async (_, apart, mostRequests) => {
+  const exchange = build({ newestFirst: true });
+  exchange.records = Array.from({ length: 10 }, (_entry, index) => ({
+    id: String(1000 + index),
+    timestamp: Math.floor(now - 3 * day + index * apart),
+    symbol: 'A',
+  }));
+  expect(await exchange.fetchMyTrades('A', now - 6 * day, undefined, all)).toHaveLength(10);
+  expect(exchange.asked.length).toBeLessThanOrEqual(mostRequests);
+});
+
 test('candles are asked for once, whatever their number ends with', async () => {
   const exchange = build({ most: 1000 });
   exchange.listRules = { fetchOHLCV: { most: 1000, days: 7 } };

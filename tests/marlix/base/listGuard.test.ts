@@ -246,3 +246,29 @@ test('candles of a price that the exchange lacks are refused', async () => {
   expect(await exchange.fetchOHLCV('A/B', '1m', 0, 1, { price: 'mark' })).toEqual([]);
   await expect(exchange.fetchOHLCV('A/B', '1m', 0, 1, { price: 'index' })).rejects.toThrow(NotSupported);
 });
+
+test('a ledger that a subclass hands on has each side of a trade once, and its limit counts trades', async () => {
+  class parent extends venue {
+    override parseLedgerEntry(raw: Dict) {
+      return this.safeLedgerEntry({ info: raw, id: raw.id, currency: 'A', timestamp: raw.time });
+    }
+
+    protected override parseOtherSide(raw: Dict) {
+      return this.safeLedgerEntry({ info: raw, id: raw.id, currency: 'B', timestamp: raw.time });
+    }
+
+    override async fetchLedger(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+      const raws = [1, 2, 3].map((time) => ({ id: String(time), time }));
+      return this.parseLedger(raws, undefined, since, limit, params);
+    }
+  }
+  class own extends parent {
+    override async fetchLedger(code?: Str, since?: Int, limit?: Int) {
+      return super.fetchLedger(code, since, limit);
+    }
+  }
+  for (const exchange of [new parent(), new own()]) {
+    const entries = await exchange.fetchLedger(undefined, undefined, 2);
+    expect(entries.map(({ id, currency }) => `${id}${currency}`)).toEqual(['2A', '2B', '3A', '3B']);
+  }
+});

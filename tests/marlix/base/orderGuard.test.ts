@@ -51,6 +51,11 @@ test.each<[string, unknown[], unknown[]]>([
     ['A/B', 'market', '', 0, 2, { close: true }],
   ],
   ['createOrders', [[order]], [[{ ...order, side: 'sell', params: {} }], {}]],
+  [
+    'createOrders',
+    [[{ ...order, params: { marginMode: undefined, test: false } }]],
+    [[{ ...order, side: 'sell', params: { test: false } }], {}],
+  ],
   ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1, undefined, {}]],
   ['editOrder', ['X', 'A/B', undefined, '', 1], ['X', 'A/B', undefined, undefined, 1, undefined, {}]],
   ['cancelOrder', [7, 'A/B', { clientOrderId: '', stop: true }], [7, 'A/B', { stop: true }]],

@@ -198,6 +198,28 @@ test('the deterministic engine begins at the start where the limit allows it, un
   expect((await fetch(2))[0]![0]).toBeGreaterThan(1e12);
 });
 
+test.each([false, true])(
+  'candles from a start on have no hole where the newest of a long range come: %s',
+  async (givesNewest) => {
+    const archive = new Archive();
+    const now = archive.milliseconds();
+    const first = now - 20 * minute;
+    archive.fetchOHLCV = async (_symbol, _timeframe, since = 0, limit = 0, { until = now } = {}) => {
+      const all = Array.from({ length: 21 }, (_entry, index) => [first + index * minute, 1, 1, 1, 1, 1]);
+      const found = all.filter(([time]) => time! >= since && time! <= until);
+      return (givesNewest ? found.slice(-limit) : found.slice(0, limit)) as any[];
+    };
+    const timesOf = async (since: number, limit?: number, paginationCalls = 10) => {
+      const params = { paginationCalls };
+      const terms = ['fetchOHLCV', 'X', since, limit, '1m', params, 3] as const;
+      const candles = await archive.fetchPaginatedCallDeterministic(...terms);
+      return candles.map(([time]) => (time! - first) / minute);
+    };
+    expect(await timesOf(first)).toEqual(Array.from({ length: 21 }, (_entry, index) => index));
+    expect(await timesOf(first, 6, 2)).toEqual([0, 1, 2, 3, 4, 5]);
+  },
+);
+
 test('only what really repeats is removed', () => {
   const archive = new Archive();
   const records = [

@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 import * as errors from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
-import { inTurn, reply, testAdapter } from '../harness.ts';
+import { inTurn, outcomeOf, reply, testAdapter } from '../harness.ts';
 
 /** An exchange that echoes the road of its requests. */
 class venue extends Exchange {
@@ -257,6 +257,61 @@ testAdapter(venue, { apiKey: 'my-api-key', secret: 'my/secret=' }, undefined, {
       'venue fetchCurrencies() failed to fetch correct data from website. Probably webpage markup has been changed, breaking the page custom parser.',
     ),
   },
+});
+
+/** Places orders, cancels them and lists them, all by POST. */
+class postingVenue extends venue {
+  override async createOrder(
+    _symbol: string,
+    _type: string,
+    _side: string,
+    _amount: number,
+    ...[, params]: any
+  ) {
+    return this.requireOrderId(this.safeOrder(await this['privatePostOrder'](params)));
+  }
+
+  override async cancelOrder(id: string, _symbol?: string, params = {}) {
+    return this.safeOrder({ info: await this['privatePostOrder'](params) });
+  }
+
+  override async fetchOrder(id: string, _symbol?: string, params = {}) {
+    return this.safeOrder({ info: await this['privatePostOrder'](params) });
+  }
+
+  override async fetchOpenOrders(...[, , , params]: any[]): Promise<any[]> {
+    return this.toArray(await this['privatePostOrder'](params));
+  }
+}
+interface postingVenue {
+  [endpoint: string]: any;
+}
+
+async function meaningOf(result: Promise<unknown>): Promise<string> {
+  const { error } = await outcomeOf(() => result);
+  if (error === undefined) return 'done';
+  if (!(error instanceof errors.BadResponse)) return 'refused';
+  return /may have been/.test(error.message) ? 'open' : 'read';
+}
+
+test.each<[answer: string, Dict]>([
+  ['[{"id":"1', { createOrder: 'open', cancelOrder: 'open', fetchOrder: 'read', fetchOpenOrders: 'read' }],
+  ['', { createOrder: 'open', cancelOrder: 'done', fetchOrder: 'read', fetchOpenOrders: 'read' }],
+  ['{}', { createOrder: 'open', cancelOrder: 'refused', fetchOrder: 'refused', fetchOpenOrders: 'refused' }],
+])('what the answer %j means to each call', async (answer, meanings) => {
+  const fetchImplementation = async () => new Response(answer);
+  const exchange = new postingVenue({ fetchImplementation, enableRateLimit: false });
+  // As many do, it takes an answer without a code for a refusal.
+  exchange.checkResponse = (response: Dict, message: string) => {
+    if (!response.code) throw new errors.ExchangeError(message);
+    return undefined;
+  };
+  expect({
+    createOrder: await meaningOf(exchange.createOrder('A/B', 'limit', 'buy', 1, 2)),
+    cancelOrder: await meaningOf(exchange.cancelOrder('1')),
+    fetchOrder: await meaningOf(exchange.fetchOrder('1')),
+    fetchOpenOrders: await meaningOf(exchange.fetchOpenOrders()),
+  }).toEqual(meanings);
 });
 
 test('a value cannot lead a request to another path', () => {

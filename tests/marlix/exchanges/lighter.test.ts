@@ -301,7 +301,7 @@ testAdapter(lighter, withApiKey(), undefined, {
       'GET /api/v1/accountInactiveOrders?market_id=0&account_index=7&limit=100&cursor=c2': {
         orders: [{ order_id: '1', timestamp: Math.floor(now / 1000) - 2 }],
       },
-      [candlesBetween(now - 500 * MINUTE, now - MINUTE)]: {},
+      [candlesBetween(now - 500 * MINUTE, now - MINUTE - 1)]: {},
       [candlesBetween(now - MINUTE - 1, now + 498 * MINUTE - 1)]: {},
     },
     returns: [[{ id: '1' }, { id: '2' }], []],

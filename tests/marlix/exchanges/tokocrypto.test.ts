@@ -149,7 +149,8 @@ testAdapter(tokocrypto, credentials, markets, {
       return [candles.length, payments.length];
     },
     dialogue: {
-      'GET /api/v3/klines?interval=4h&limit=1000&symbol=BTCUSDT&startTime=1721099045678': [candle(1)],
+      'GET /api/v3/klines?interval=4h&limit=1000&symbol=BTCUSDT&startTime=1721099045678&endTime=1735499045677':
+        [candle(1)],
       'GET /api/v3/klines?interval=4h&limit=1000&symbol=BTCUSDT&startTime=1735499045677': [candle(168)],
       [`GET /open/v1/withdraws?${signed('&asset=BTC&startTime=1721099045677&endTime=1728788645677&limit=1000')}`]:
         answer({ list: [{ id: 1, createTime: 1721099045678 }] }),

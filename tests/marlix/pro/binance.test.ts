@@ -492,7 +492,7 @@ testStreams(binance, credentials, markets, {
     returns: [
       ['7'],
       ['2'],
-      failure('AuthenticationError'),
+      failure('NetworkError'),
       failure('NetworkError'),
       ['7'],
       failure('ExchangeError'),
@@ -527,7 +527,7 @@ testStreams(binance, credentials, markets, {
     returns: [
       [{ symbol: linear, contracts: 1 }],
       [{ id: '7', symbol: linear, timeInForce: 'PO' }],
-      failure('AuthenticationError'),
+      failure('NetworkError'),
       { total: { USDT: 50 } },
     ],
   },

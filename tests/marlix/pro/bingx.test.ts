@@ -171,7 +171,7 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
     returns: [
       [{ id: '7', symbol: spot, status: 'open', timestamp: 5, cost: 99 }],
       [{ order: '7', symbol: spot, amount: 1, price: 99 }],
-      failure('AuthenticationError'),
+      failure('NetworkError'),
       [{ order: '7', symbol: linear, amount: 2 }],
     ],
   },

@@ -66,7 +66,7 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
     ],
   },
 
-  'a ticker keeps what an update leaves out, and trades come as a whole list': {
+  'a ticker keeps what an update leaves out, and a call gives the new trades alone': {
     call: async (exchange) => {
       await exchange.watchTicker('BTC/USD');
       const ticker = await exchange.watchTicker('BTC/USD');
@@ -83,10 +83,7 @@ testStreams(blockchaincom, { secret: 'api-token' }, [{ id: symbol, symbol: 'BTC/
         push('trades', 'updated', { symbol, trade_id: '2' }),
       ],
     },
-    returns: [
-      { last: 101, previousClose: 100, open: 90, baseVolume: 7 },
-      [{ id: '1', side: 'sell', cost: 200 }, { id: '2' }],
-    ],
+    returns: [{ last: 101, previousClose: 100, open: 90, baseVolume: 7 }, [{ id: '2' }]],
   },
 
   'a refused login is tried again; then balances and orders come': {

@@ -132,7 +132,7 @@ testStreams(lighter, settings, markets, {
       ],
       [{ symbol: eth, contracts: 2, quoteValue: 200 }],
       true,
-      [{ side: 'sell' }, { side: 'buy' }],
+      [{ side: 'buy' }],
     ],
   },
   'a confirmation ends the channel that it names, else the oldest': {

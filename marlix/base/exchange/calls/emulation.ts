@@ -140,6 +140,7 @@ export class EmulationLink extends DestinationsLink {
    * deposit needs the `tag` too, if there is one.
    */
   async fetchDepositAddress(code: string, params: Dict = {}): Promise<DepositAddress> {
+    await this.loadMarkets();
     const [network, query] = this.handleNetworkCodeAndParams(params);
     if (this.offers('fetchDepositAddresses')) {
       const addresses = await this.fetchDepositAddresses([code], params);

@@ -2,7 +2,8 @@ import { BadRequest } from '../../errors.ts';
 import type { Dict, Int, Str } from '../../records.ts';
 import { prop } from '../../support/readers.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from '../transport/listCalls.ts';
-import { HistoryReader, textOf } from './historyReader.ts';
+import { textOf } from './historyPages.ts';
+import { HistoryReader } from './historyReader.ts';
 import { EARLIEST, PagesLink, timeKeyOf, type ListRule } from './pages.ts';
 
 const MINUTE = 60_000;

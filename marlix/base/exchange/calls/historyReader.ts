@@ -1,8 +1,10 @@
-import type { Dict, Int } from '../../records.ts';
+import type { Dict } from '../../records.ts';
 import { isDictionary } from '../../support/index.ts';
 import { prop } from '../../support/readers.ts';
 import { listIn, timeIn } from '../transport/listCalls.ts';
-import type { ListRule, Turning } from './pages.ts';
+import { endsOf, lengthOf, textOf, type HistoryTerms, type Page } from './historyPages.ts';
+import type { Turning } from './pages.ts';
+import { isWholePage } from './wholePages.ts';
 
 const DAY = 86_400_000;
 
@@ -15,33 +17,6 @@ const STEP = 10;
 /** Where pages go on and on, the exchange ignores the moment that it is asked for. */
 const MOST_PAGES_OF_A_MOMENT = 50;
 
-/** What a request for a page has given. */
-interface Page {
-  records: any[];
-  /** What they were read from. */
-  answers: unknown[];
-  ignoresEnd: boolean;
-}
-
-export interface HistoryTerms {
-  since: number;
-  until: number;
-  now: number;
-  limit: Int;
-  /** How many pages with records may be read. */
-  calls: number;
-  pageSize: number;
-  rule: ListRule;
-  timeOf: (record: any) => number;
-  /** When it has last changed, if that is told: a list may begin with what has changed last. */
-  changeOf: (record: any) => number;
-  /** What tells a record from all others. */
-  keyOf: (record: any) => string;
-  ask: (since: Int, until: number, place: Dict) => Promise<Page>;
-  /** The error that ends the reading. */
-  fail: (reason: string) => Error;
-}
-
 /** Reads a history so that nothing is missing before the last record that it gives. */
 export class HistoryReader {
   readonly #terms: HistoryTerms;
@@ -49,12 +24,17 @@ export class HistoryReader {
   readonly #found = new Map<string, any[]>();
   #pagesWithRecords = 0;
   #longestPage = 0;
+  /** The lengths at which the exchange was seen to cut, although its pages can be longer. */
+  readonly #cutLengths = new Set<number>();
   #wanted = 0;
+  /** Whether a page with a round number of records is held against its halves. */
+  readonly #asksBack: boolean;
   /** Whether a record is later than the start: who goes on from the last one has that one already. */
   #isFurther = false;
 
-  constructor(terms: HistoryTerms) {
+  constructor(terms: HistoryTerms, asksBack = true) {
     this.#terms = terms;
+    this.#asksBack = asksBack;
   }
 
   /** What was found, in no order; nothing where the exchange ignores which records it is asked for. */
@@ -88,12 +68,13 @@ export class HistoryReader {
       // What was chosen by another time may well be later.
       const isOutside = !ofChanges && times.length > 0 && oldest >= after(end, unit) + unit;
       if (page.ignoresEnd || isOutside) return false;
-      const isWhole = !this.#mayBeCut(page) || (endsOnly && oldest < start);
+      const looksWhole = !this.#mayBeCut(page) || (endsOnly && oldest < start);
       // Of two lists that the adapter has joined, one may be cut off where the other goes on.
       const isWithoutGaps = !ofChanges && page.answers.length < 2;
       // What is known already shows that the page begins there.
       const isJoined = isWithoutGaps && newest > start && records.some((record) => this.#has(record));
       const isOfMoment = end < after(start, unit);
+      const isWhole = looksWhole || (!isJoined && !isOfMoment && (await this.#isWhole(page, start, end)));
       // Such a moment is rare where no record is wanted, or where the list goes by changes, whose time the records need
       // not tell: the exchange may have been told another range, or ignore it. Open orders that a call of its own brings
       // come with every page, and are no sign of that.
@@ -135,6 +116,24 @@ export class HistoryReader {
     return true;
   }
 
+  /** Whether a page that is not full is all that there is, though its length is one at which exchanges cut. */
+  async #isWhole(page: Page, start: number, end: number): Promise<boolean> {
+    const terms = this.#terms;
+    const length = lengthOf(page);
+    const isFull = Math.max(length, page.records.length) >= terms.pageSize;
+    if (!this.#asksBack || isFull || this.#cutLengths.has(length)) return false;
+    const readClosely = (since: number, until: number) =>
+      new HistoryReader({ ...terms, since, until, limit: undefined, calls: Infinity }, false).read();
+    const { turns } = terms.rule;
+    // What the page holds of the moment is known, so the next one is asked for, unless its cursor is that of another range.
+    const isOfRange = turns?.cursor && valueBeside(page.answers.at(-1), turns.from ?? '') !== undefined;
+    const second = turns && !isOfRange ? placeAfter(turns, {}, page, true) : {};
+    const turnMoment = async (time: number) => turns && this.#turnPages(turns, time, second);
+    const isWhole = await isWholePage({ page, start, end, terms, readClosely, turnMoment });
+    if (!isWhole) this.#cutLengths.add(length);
+    return isWhole;
+  }
+
   /** Whether the exchange gives records of a moment for another one, too, that has nothing in common with it. */
   async #comesAgain(page: Page, time: number): Promise<boolean> {
     const { rule, ask } = this.#terms;
@@ -153,7 +152,7 @@ export class HistoryReader {
   }
 
   /** Turns the pages of the whole list, or those of a moment. */
-  async #turnPages(turns: Turning, moment?: number): Promise<boolean> {
+  async #turnPages(turns: Turning, moment?: number, begin: Dict = {}): Promise<boolean> {
     const { since, until, calls, pageSize, rule, ask, timeOf, changeOf, fail } = this.#terms;
     const { unit = 1 } = rule;
     const isOfMoment = moment !== undefined;
@@ -163,7 +162,7 @@ export class HistoryReader {
     const [from, to] = isOfMoment ? [before(moment, unit), after(moment, unit)] : [start, end];
     // A moment may be a whole day, of which only the end is wanted: its pages can begin with what lies before that.
     const oldestOfPages = isOfMoment ? Math.min(since, before(moment, unit)) : since;
-    let place: Dict | undefined = {};
+    let place: Dict | undefined = begin;
     let first = '';
     const places = new Set<string>();
     for (let call = 1; place && !(turns.isOnward && this.#hasEnough()); call++) {
@@ -253,24 +252,9 @@ export class HistoryReader {
   }
 }
 
-/** What a record tells, whatever stands beside it in the exchange's answer. */
-export const textOf = (record: any): string =>
-  JSON.stringify(Array.isArray(record) ? record : { ...record, info: undefined });
-
 // Some exchanges leave out an end of the range, or drop the fractions of a second.
 const before = (time: number, unit: number) => (Math.floor(time / unit) - 1) * unit;
 const after = (time: number, unit: number) => (Math.floor(time / unit) + 1) * unit;
-
-/** The oldest and the newest. A list that comes all at once may be too long for `Math.min`. */
-const endsOf = (times: number[]) =>
-  times.reduce<[number, number]>(
-    ([oldest, newest], time) => [Math.min(oldest, time), Math.max(newest, time)],
-    [Infinity, -Infinity],
-  );
-
-/** How many records the exchange has given, before others were left out. */
-const lengthOf = ({ answers, records }: Page) =>
-  Math.max(0, ...answers.map((answer) => listIn(answer).length)) || records.length;
 
 /** Tells a page from others: where a time leads on, two may begin with the same record. */
 function textOfPage({ answers, records }: Page): string {

@@ -2,7 +2,7 @@ import { ArgumentsRequired, BadRequest } from '../../errors.ts';
 import type { Dict, Int, Str } from '../../records.ts';
 import { secondsToWaitAfter, wasTurnedAway } from '../../refusals.ts';
 import { holdsOwnRecords } from '../../cutLists.ts';
-import type { Key } from '../../support/readers.ts';
+import { prop, type Key } from '../../support/readers.ts';
 import { listCallOf } from '../transport/listCalls.ts';
 import { patientParams } from '../transport/turns.ts';
 import { HistoriesLink } from './histories.ts';
@@ -101,22 +101,32 @@ export class PaginationLink extends HistoriesLink {
     const newest = since !== undefined && until !== undefined ? since : Math.max(farthest, since ?? EARLIEST);
     const end = Math.min(until ?? now, now);
     const retries = this.handleOptionAndParams(query, method, 'maxRetries', 3)[0];
+    const timeKey = timeKeyOf(method);
     const readFrom = async (first: number) => {
-      const asks: ((patience: Dict) => Promise<any[]>)[] = [];
-      for (let start = first; asks.length < calls && (start < end || start === first); start += step) {
-        const range =
-          until === undefined ? query : { ...this.omit(query, 'till'), until: Math.min(until, start + step) };
-        asks.push((patience) =>
-          this.safeDeterministicCall(method, symbol, start, pageSize, timeframe, { ...range, ...patience }),
-        );
+      const starts: number[] = [];
+      for (let start = first; starts.length < calls && (start < end || start === first); start += step) {
+        starts.push(start);
       }
+      const asks = starts.map((start) => async (patience: Dict) => {
+        const ask = (range: Dict) =>
+          this.safeDeterministicCall(method, symbol, start, pageSize, timeframe, { ...range, ...patience });
+        const window = { ...this.omit(query, 'till'), until: Math.min(until ?? Infinity, start + step) };
+        if (until !== undefined || start !== starts.at(-1)) return ask(window);
+        // The candle that still runs has no end yet.
+        const page = await ask(query);
+        const oldest = page.reduce((time, record) => Math.min(time, prop(record, timeKey)), Infinity);
+        if (page.length === 0 || !(oldest > window.until)) return page;
+        // The newest have come, or the first ones of a young market.
+        const own = await ask(window);
+        return own.length > 0 ? own : page;
+      });
       return this.removeRepeatedElementsFromArray((await this.askForAll(asks, retries)).flat());
     };
     // So few records fit into the pages from the start on, unless the market is younger.
     const isFew = (this.limitOfCaller(params, limit) ?? Infinity) <= calls * pageSize;
     let records = isFew && since !== undefined && since < newest ? await readFrom(since) : [];
     if (records.length === 0 && newest <= end) records = await readFrom(newest);
-    return this.cutPages(records, since, limit, timeKeyOf(method), params) as ListOf<Method>;
+    return this.cutPages(records, since, limit, timeKey, params) as ListOf<Method>;
   }
 
   /**

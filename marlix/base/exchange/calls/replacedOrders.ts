@@ -1,4 +1,10 @@
-import { BaseError, InvalidOrder, OperationFailed, type ErrorClass } from '../../errors.ts';
+import {
+  AuthenticationError,
+  BaseError,
+  InvalidOrder,
+  OperationFailed,
+  type ErrorClass,
+} from '../../errors.ts';
 import type { Dict, Num, Order, OrderSide, OrderType, Str } from '../../records.ts';
 import { wasTurnedAway } from '../../refusals.ts';
 import { isDictionary } from '../../support/index.ts';
@@ -13,6 +19,20 @@ const isTypeField = /(^|order|ord)_?type$/i;
 
 const triggerFeatures = ['triggerPrice', 'stopLossPrice', 'takeProfitPrice', 'trailing'];
 const triggerOperations = ['createStopOrder', 'createTriggerOrder', 'createStopLossOrder'];
+
+/**
+ * What an order stays when it is replaced, each with the parameters by which the caller says himself what the new one
+ * is to be, in our words or the exchange's.
+ */
+const lastingTerms = {
+  reduceOnly: /reduce_?only|^(is_?)?close|^(side|pos(ition)?_?side|action|open|offset)$/i,
+  postOnly: /post_?only|maker|time_?in_?force|^(tif|force|options?|exec_?inst|ord(er)?_?type)$/i,
+};
+type LastingTerm = keyof typeof lastingTerms;
+const termNames = Object.keys(lastingTerms) as LastingTerm[];
+
+/** Those that an order has. */
+export type LastingTerms = { [Term in LastingTerm]?: true };
 
 /** So many orders are remembered: a market maker changes each of them again and again. */
 const MOST_PLAIN_ORDERS = 10_000;
@@ -30,13 +50,14 @@ export interface ReplacedOrder {
 
 /** Orders that are cancelled and placed anew: a stop must not become a plain order, which might be filled at once. */
 export class ReplacedOrdersLink extends OrderParametersLink {
-  /** By id: those that have no trigger. */
-  readonly #plainOrders = new Set<string>();
+  /** By id: those that have no trigger. An id may stand for others in other markets. */
+  readonly #plainOrders = new Map<string, { symbol: Str; terms: LastingTerms }>();
 
   /**
    * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
    * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
-   * An order that waits for its trigger is changed only where the new trigger is named.
+   * An order that waits for its trigger is changed only where the new trigger is named. What was `reduceOnly` or
+   * `postOnly` stays so, unless the parameters say otherwise.
    */
   async editOrder(
     id: string,
@@ -49,15 +70,16 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   ): Promise<Order> {
     this.checkReplacement('editOrder', { type, side, amount, price, params });
     await this.checkNewOrder(symbol, type, side, amount!, price, params);
-    await this.requirePlainOrder('editOrder', { id, symbol, type, params });
+    const terms = await this.termsOfNewOrder('editOrder', { id, symbol, type, params });
+    if (terms !== params) await this.checkNewOrder(symbol, type, side, amount!, price, terms);
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
     await this.requireCancel('editOrder', id, symbol, params.clientOrderId);
-    const order = await this.createOrder(symbol, type, side, amount!, price, params).catch((error) => {
+    const order = await this.createOrder(symbol, type, side, amount!, price, terms).catch((error) => {
       throw this.lostOrderError('editOrder', error);
     });
-    return this.notePlainOrder(order, type, params);
+    return this.notePlainOrder(order, type, terms, symbol);
   }
 
   /** Behaves like {@link editOrder}. */
@@ -72,13 +94,14 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   ): Promise<Order> {
     this.checkReplacement('editOrderWs', { type, side, amount, price, params });
     await this.checkNewOrder(symbol, type, side, amount!, price, params);
-    await this.requirePlainOrder('editOrderWs', { id, symbol, type, params });
+    const terms = await this.termsOfNewOrder('editOrderWs', { id, symbol, type, params });
+    if (terms !== params) await this.checkNewOrder(symbol, type, side, amount!, price, terms);
     await this.cancelOrderWs(id, symbol);
     await this.requireCancel('editOrderWs', id, symbol);
-    const order = await this.createOrderWs(symbol, type, side, amount!, price, params).catch((error) => {
+    const order = await this.createOrderWs(symbol, type, side, amount!, price, terms).catch((error) => {
       throw this.lostOrderError('editOrderWs', error);
     });
-    return this.notePlainOrder(order, type, params);
+    return this.notePlainOrder(order, type, terms, symbol);
   }
 
   /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
@@ -123,7 +146,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
             `${this.id} ${methodName}() places no new order: ${name} was filled already`,
           );
         }
-        if (answer?.status !== 'open' && answer?.status !== 'canceling') return;
+        if (!standing.has(answer?.status)) return;
       }
       await this.sleep(pauseMs);
     }
@@ -181,38 +204,70 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     return this.editLimitOrder(id, symbol, 'sell', amount, price, params);
   }
 
+  /** The parameters, with what the old order was and they do not speak of. See `requirePlainOrder`. */
+  private async termsOfNewOrder(methodName: string, old: ReplacedOrder): Promise<Dict> {
+    const { type, params } = old;
+    return this.withLastingTerms(type, params, await this.requirePlainOrder(methodName, old));
+  }
+
+  /**
+   * The parameters of a new order, with those terms of the old one that they do not speak of; the same object if there
+   * are none.
+   */
+  protected withLastingTerms(type: Str, params: Dict, terms: LastingTerms): Dict {
+    const lasting = termNames.filter((term) => {
+      // Only what rests on the book can be post-only.
+      if (!terms[term] || (term === 'postOnly' && type?.toLowerCase() !== 'limit')) return false;
+      return !isGiven(params[term]) && !namesOtherwise(term, params);
+    });
+    return lasting.length === 0
+      ? params
+      : { ...params, ...Object.fromEntries(lasting.map((term) => [term, true])) };
+  }
+
   /**
    * Refuses to replace an order that waits for its trigger, where the caller names none for the new one. Call it before
-   * anything is cancelled, and `notePlainOrder` with the new order.
+   * anything is cancelled, and `notePlainOrder` with the new order. Tells which terms the old one has, if it was looked
+   * at.
    */
-  protected async requirePlainOrder(methodName: string, old: ReplacedOrder): Promise<void> {
-    const { id, type, params } = old;
+  protected async requirePlainOrder(methodName: string, old: ReplacedOrder): Promise<LastingTerms> {
+    const { id, symbol, type, params } = old;
     const { clientOrderId } = params;
-    const name = id || String(clientOrderId);
+    const name = String(id || clientOrderId);
     const isNamed =
       id || (clientOrderId && this.orderRules.idParameters?.cancelOrder?.includes('clientOrderId'));
-    if (!isNamed || !this.canWait() || namesTrigger(type, params) || this.#plainOrders.has(name)) return;
+    if (!isNamed || !this.canWait() || namesTrigger(type, params)) return {};
+    const known = this.#plainOrders.get(name);
+    if (known && known.symbol === this.#symbolOf(symbol)) return known.terms;
     const order = await this.findReplacedOrder(methodName, old);
     // One that the exchange does not find is no stop that a cancel would reach.
-    if (order === undefined) return;
+    if (order === undefined) return {};
     if (this.isWaitingOrder(order)) {
       const advice = 'name its trigger, or cancel it and place a new one';
       throw new InvalidOrder(
         `${this.id} ${methodName}() would make a plain order of ${name}, which waits for its trigger: ${advice}`,
       );
     }
-    this.#notePlain(name);
+    const terms = termsOf(order);
+    this.#notePlain(name, symbol, terms);
+    return terms;
   }
 
-  /** The order that is to be replaced, if the exchange finds it. After a passing failure, it is asked for once more. */
+  /**
+   * The order that is to be replaced, if the exchange finds it. After a passing failure, it is asked for once more. Who
+   * may not see his orders may have a stop there.
+   */
   protected async findReplacedOrder(
     methodName: string,
     { id, symbol, params: { clientOrderId }, query }: ReplacedOrder,
   ): Promise<Order | undefined> {
-    const lookUp = () => this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId, query));
-    const first = await lookUp().catch(returnPassing);
-    const order = first instanceof OperationFailed ? await lookUp().catch(returnPassing) : first;
-    if (!(order instanceof OperationFailed)) return order;
+    const lookUp = () =>
+      this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId, query).catch(returnUnseen)).catch(
+        returnPassing,
+      );
+    const first = await lookUp();
+    const order = first instanceof OperationFailed ? await lookUp() : first;
+    if (!(order instanceof BaseError)) return order;
     const text = `${this.id} ${methodName}() places no new order: nothing confirms that ${id || clientOrderId} has no trigger`;
     throw sayBefore(order, text);
   }
@@ -222,10 +277,14 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     return Boolean(triggerPrice) || ofWaiting.test(type ?? '') || hasWaitingType(info);
   }
 
-  /** The new order, if it has no trigger, so that its next change needs no look. */
-  protected notePlainOrder(order: Order, type: Str, params: Dict): Order {
+  /**
+   * The new order, if it has no trigger and nothing but our own words tells its terms, so that its next change needs no
+   * look.
+   */
+  protected notePlainOrder(order: Order, type: Str, params: Dict, symbol = order.symbol): Order {
+    if (namesTrigger(type, params) || termNames.some((term) => namesOtherwise(term, params))) return order;
     for (const name of [order.id, params.clientOrderId]) {
-      if (name && !namesTrigger(type, params)) this.#notePlain(String(name));
+      if (name) this.#notePlain(String(name), symbol, termsOf(params));
     }
     return order;
   }
@@ -256,7 +315,9 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     }
     if (!this.offers('fetchOpenOrders')) return undefined;
     const orders = await this.fetchOpenOrders(symbol, undefined, undefined, params);
-    return orders.find((order) => (id ? order.id === id : order.clientOrderId === clientOrderId));
+    return orders.find((order) =>
+      id ? isSameText(order.id, id) : isSameText(order.clientOrderId, clientOrderId),
+    );
   }
 
   /** Whether the exchange has orders with a trigger. */
@@ -285,12 +346,40 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     if (type === 'limit') this.checkRequiredArgument(operation, price, 'price');
   }
 
-  #notePlain(name: string): void {
-    const [oldest] = this.#plainOrders;
+  #notePlain(name: string, symbol: Str, terms: LastingTerms): void {
+    const [oldest] = this.#plainOrders.keys();
     if (this.#plainOrders.size >= MOST_PLAIN_ORDERS) this.#plainOrders.delete(oldest!);
-    this.#plainOrders.add(name);
+    this.#plainOrders.set(name, { symbol: this.#symbolOf(symbol), terms });
+  }
+
+  /** Callers may name a market by its id. */
+  #symbolOf(symbol: Str): Str {
+    if (symbol === undefined || this.markets?.[symbol]) return symbol;
+    try {
+      return this.market(symbol).symbol;
+    } catch {
+      // An order may be in a market that is not listed yet.
+      return symbol;
+    }
   }
 }
+
+/** Callers may give an id as a number. */
+const isSameText = (one: unknown, other: unknown): boolean => String(one) === String(other);
+
+/** The states of an order that may still be filled. */
+const standing = new Set<Str>(['open', 'pending', 'canceling']);
+
+const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
+
+/** Whether the parameters speak of the term in other words than its name. */
+const namesOtherwise = (term: LastingTerm, params: Dict): boolean =>
+  Object.entries(params).some(
+    ([name, value]) => name !== term && isGiven(value) && lastingTerms[term].test(name),
+  );
+
+const termsOf = (order: Dict): LastingTerms =>
+  Object.fromEntries(termNames.filter((term) => order[term] === true).map((term) => [term, true]));
 
 const offersTrigger = (features: unknown): boolean =>
   isDictionary(features) &&
@@ -320,6 +409,12 @@ const sayBefore = (error: BaseError, text: string): BaseError =>
 /** A failure that may pass, as a result; any other is raised. */
 function returnPassing(error: unknown): OperationFailed {
   if (error instanceof OperationFailed) return error;
+  throw error;
+}
+
+/** A refusal to show the order, as a result; any other is raised. */
+function returnUnseen(error: unknown): AuthenticationError {
+  if (error instanceof AuthenticationError) return error;
   throw error;
 }
 

@@ -2,6 +2,14 @@ import { ArgumentsRequired, NotSupported } from '../../errors.ts';
 import type { Currency, Dict, Network, Str } from '../../records.ts';
 import { CurrenciesLink } from './currencies.ts';
 
+/** Chains that have one name on some exchanges and the other on the rest. No other names are as sure to mean the same. */
+const doubleNames = [
+  ['ARBONE', 'ARBITRUM'],
+  ['OP', 'OPTIMISM'],
+  ['MATIC', 'POLYGON'],
+  ['BEP20', 'BSC'],
+];
+
 /** Translates between unified network codes and the exchange's own names for networks. */
 export class NetworksLink extends CurrenciesLink {
   safeNetwork(network: Dict): Network {
@@ -115,9 +123,32 @@ export class NetworksLink extends CurrenciesLink {
     return this.safeString(byCurrency, currencyCode) ?? this.safeString(this.options, 'defaultNetwork');
   }
 
-  /** The unified network code among the parameters, and the parameters without it. */
+  /** The unified network code among the parameters, and the parameters without it. The markets should be loaded. */
   handleNetworkCodeAndParams(params: Dict): [Str, Dict] {
-    return [this.safeString2(params, 'networkCode', 'network'), this.omit(params, 'networkCode', 'network')];
+    const given = this.safeString2(params, 'networkCode', 'network');
+    return [this.withKnownName(given), this.omit(params, 'networkCode', 'network')];
+  }
+
+  /** The other name of a network that the exchange knows by that alone. */
+  private withKnownName(network: Str): Str {
+    const names = doubleNames.find((pair) => pair.includes(network!));
+    const other = names?.find((name) => name !== network);
+    return other && !this.knowsNetwork(network!) && this.knowsNetwork(other) ? other : network;
+  }
+
+  /** Whether the name is a code or an id of the exchange, be it for a single currency. */
+  private knowsNetwork(name: string): boolean {
+    const { networks, networksById } = this.options;
+    const tables = [
+      networks,
+      networksById,
+      ...Object.values(this.currencies ?? {}).map((one) => one.networks),
+    ];
+    return tables.some((table: Dict | undefined) =>
+      Object.entries(table ?? {}).some(
+        ([key, value]) => key === name || value === name || value?.id === name,
+      ),
+    );
   }
 
   /** Writes the network that the parameters name into the request, as the exchange calls it. */

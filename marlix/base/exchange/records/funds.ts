@@ -34,7 +34,7 @@ interface ChainFee {
 }
 
 /** By the exchange's item. */
-const otherSides = new WeakMap<object, LedgerEntry>();
+const otherSides = new WeakMap<object, LedgerEntry | undefined>();
 
 /** Money that comes, goes or is exchanged: ledger, transactions, transfers, conversions and their fees. */
 export class FundsLink extends CandlesLink {
@@ -97,7 +97,23 @@ export class FundsLink extends CandlesLink {
 
   /** The finished ledger. Until then limits and pages count the exchange's items, not the entries made of them. */
   withOtherSides(entries: LedgerEntry[]): LedgerEntry[] {
-    return entries.flatMap((entry) => [entry, otherSides.get(entry.info) ?? []].flat());
+    return entries.flatMap((entry) => {
+      const other = otherSides.get(entry.info);
+      if (other === undefined) return entry;
+      otherSides.set(entry.info, undefined);
+      return [entry, other];
+    });
+  }
+
+  /** Of a ledger that is finished already, as a subclass gets it from its parent: other sides wait once more. */
+  withoutOtherSides(entries: LedgerEntry[]): LedgerEntry[] {
+    const seen = new Set<object>();
+    return entries.filter((entry) => {
+      const isSecond = otherSides.has(entry.info) && seen.has(entry.info);
+      if (isSecond) otherSides.set(entry.info, entry);
+      seen.add(entry.info);
+      return !isSecond;
+    });
   }
 
   parseTransactions(

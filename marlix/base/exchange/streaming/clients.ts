@@ -8,7 +8,7 @@ import {
 import type { Dict, Str } from '../../records.ts';
 import { redact } from '../../redact.ts';
 import { Throttler } from '../../throttler.ts';
-import type { RecordCache } from '../../ws/cache.ts';
+import type { OwnTradeCache, RecordCache } from '../../ws/cache.ts';
 import { Deferred } from '../../ws/deferred.ts';
 import type { Stream } from '../../ws/feeds.ts';
 import { secretsInUrl } from '../../ws/readableUrl.ts';
@@ -42,6 +42,8 @@ export class ClientsLink extends OpenCallsLink {
   clients: { [url: string]: StreamClient } = {};
   /** Where several accounts stream records of one kind, what each has brought, by its stream. */
   protected readonly listsOfAccounts = new Map<Stream, RecordCache>();
+  /** By stream and address, the own trades that the last connection has brought. */
+  protected readonly endedLists = new Map<string, OwnTradeCache>();
   readonly #handshakes = new Map<string, () => Handshake | Promise<Handshake>>();
 
   /**
@@ -186,6 +188,7 @@ export class ClientsLink extends OpenCallsLink {
     }
     for (const store of listStores) this[store] = undefined;
     this.listsOfAccounts.clear();
+    this.endedLists.clear();
     this.forgetSnapshots(() => true);
   }
 

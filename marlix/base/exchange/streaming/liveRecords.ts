@@ -1,6 +1,6 @@
 import { Precise } from '../../precise.ts';
 import type { Dict, Int, OHLCV, Order, Str, Ticker, Trade } from '../../records.ts';
-import { CandleCache, RecordCache, SymbolIdCache } from '../../ws/cache.ts';
+import { CandleCache, OwnTradeCache, RecordCache, SymbolIdCache } from '../../ws/cache.ts';
 import { promiseOf } from '../../ws/deferred.ts';
 import {
   candlesKey,
@@ -23,15 +23,13 @@ type BySymbol<Item> = { [symbol: string]: Item };
 interface ListTerms {
   /** The exchange streams the public trades of all its markets at once, so the list of symbols may be empty. */
   orAll?: boolean;
-  /** The caller gets all that are kept, also with `newUpdates`. */
-  givesAll?: boolean;
 }
 
 /** For each list its class, and the options that set its size. */
 const lists = {
   orders: [SymbolIdCache, ['ordersLimit']],
   triggerOrders: [SymbolIdCache, ['ordersLimit']],
-  myTrades: [SymbolIdCache, ['myTradesLimit', 'tradesLimit']],
+  myTrades: [OwnTradeCache, ['myTradesLimit', 'tradesLimit']],
   liquidations: [RecordCache, ['liquidationsLimit']],
   myLiquidations: [RecordCache, ['myLiquidationsLimit', 'liquidationsLimit']],
 } as const;
@@ -45,7 +43,6 @@ export class LiveRecordsLink extends LiveBooksLink {
     since: Int,
     limit: Int,
     subscribe: Subscribe<MarketFeed>,
-    terms?: Omit<ListTerms, 'orAll'>,
   ): Promise<Item[]>;
   watchRecords<Item = any>(
     stream: Stream<'trades' | ListKind | 'positions'>,
@@ -68,12 +65,10 @@ export class LiveRecordsLink extends LiveBooksLink {
     const isApart = kindOf(stream) === 'trades';
     const feeds =
       isApart && !terms?.orAll ? this.marketFeedsOf(stream, symbols) : this.feedsOf(stream, symbols);
-    const wanted = isApart ? undefined : symbolsOf(feeds);
+    const wanted = isApart && !terms?.orAll ? undefined : symbolsOf(feeds);
     for (;;) {
       const cache = await promiseOf(subscribe(feeds));
-      // Those that an earlier connection has brought are kept, too.
-      const kept = terms?.givesAll && stream in lists ? this.#listOf(stream as ListKind) : cache;
-      const records = this.newEntries(kept, wanted, since, limit, terms?.givesAll);
+      const records = this.newEntries(cache, wanted, since, limit);
       if (!isApart) this.noteReading(feeds, cache);
       if (records.length > 0 || limit === 0) return records;
     }
@@ -99,6 +94,16 @@ export class LiveRecordsLink extends LiveBooksLink {
       const read = isOfAll ? cache : this.#listOfAccount(client, stream, kind, cache.at(-1)!);
       woken.set(hash, read);
       if (kind !== 'trades' || client.topics.feeds.has(stream)) woken.set(stream, read);
+      if (read instanceof OwnTradeCache) {
+        for (const [reader, feed] of [
+          [symbol, hash],
+          ['', stream],
+        ]) {
+          // Who has read on an earlier connection, and has not come back yet, finds what is new to him.
+          if (read.readings.has(reader) && !client.topics.feeds.has(feed))
+            client.topics.unread.set(feed, read);
+        }
+      }
     }
     for (const [hash, cache] of woken) client.resolve(cache, hash);
   }
@@ -242,11 +247,10 @@ export class LiveRecordsLink extends LiveBooksLink {
     symbols?: readonly string[],
     since?: Int,
     limit?: Int,
-    givesAll = !this.newUpdates,
   ): Item[] {
-    const records: any[] = givesAll
-      ? (cache as any[]).filter((record) => !symbols || symbols.includes(record.symbol))
-      : cache.unread(StreamClient.round, symbols);
+    const records: any[] = this.newUpdates
+      ? cache.unread(StreamClient.round, symbols)
+      : (cache as any[]).filter((record) => !symbols || symbols.includes(record.symbol));
     if (since === undefined && limit === undefined) return records;
     // A pushed record that tells no time is news: held back, it would leave its caller waiting for ever.
     const timeOf = (record: any): Int =>
@@ -276,6 +280,14 @@ export class LiveRecordsLink extends LiveBooksLink {
     return { ...order, symbol: held.symbol, filled, remaining };
   }
 
+  protected override afterClientEnd(client: StreamClient, error: unknown): void {
+    for (const [stream, list] of client.lists) {
+      if (list instanceof OwnTradeCache)
+        this.endedLists.set(`${stream} ${this.streamLineOf(client.url)}`, list);
+    }
+    super.afterClientEnd(client, error);
+  }
+
   #tradesOf(symbol: string): RecordCache {
     return (this.trades[symbol] ??= new RecordCache(this.#size('tradesLimit')));
   }
@@ -291,13 +303,18 @@ export class LiveRecordsLink extends LiveBooksLink {
 
   /**
    * The list of one account, with this record: who watches another one must not read it there. Where the stream does not
-   * name its account, each has a connection of its own.
+   * name its account, each has a connection of its own, and the next one to the same address goes on with its own trades.
    */
   #listOfAccount(client: StreamClient, stream: Stream, kind: ListKind, record: Dict): RecordCache {
     const held: Map<Stream, RecordCache> = kind === stream ? client.lists : this.listsOfAccounts;
     let list = held.get(stream);
-    if (!list) held.set(stream, (list = this.#newList(kind)));
-    if (list instanceof SymbolIdCache) list.replace(record);
+    if (!list) {
+      held.set(stream, (list = this.#newList(kind)));
+      const earlier = this.endedLists.get(`${stream} ${this.streamLineOf(client.url)}`);
+      if (list instanceof OwnTradeCache && earlier) list.goOnAfter(earlier);
+    }
+    if (list instanceof OwnTradeCache) list.bring(record as Trade, client);
+    else if (list instanceof SymbolIdCache) list.replace(record);
     else list.append(record);
     return list;
   }

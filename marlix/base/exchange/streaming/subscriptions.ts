@@ -295,7 +295,7 @@ export class SubscriptionsLink extends ClientsLink {
       const times = client.topics.ofAccount.get(hash)?.loops ?? 1;
       this.#untoldEnds.set(
         hash,
-        ends.set(this.#lineOf(client.url), { error: times > 1 ? copyOf(end) : end, times }),
+        ends.set(this.streamLineOf(client.url), { error: times > 1 ? copyOf(end) : end, times }),
       );
     }
   }
@@ -305,7 +305,7 @@ export class SubscriptionsLink extends ClientsLink {
     // Several topics may serve one feed.
     const hashes = new Set(feeds.map(({ hash }) => hash).filter((hash) => this.#untoldEnds.has(hash)));
     if (hashes.size === 0) return undefined;
-    const line = this.#lineOf(url);
+    const line = this.streamLineOf(url);
     let told: BaseError | undefined;
     for (const hash of hashes) {
       const ends = this.#untoldEnds.get(hash)!;
@@ -318,7 +318,7 @@ export class SubscriptionsLink extends ClientsLink {
   }
 
   /** The address without what changes from one connection to the next: keys, signatures and times. */
-  #lineOf(url: string): string {
+  protected streamLineOf(url: string): string {
     const kept = this.keptSecrets.filter((secret) => typeof secret === 'string');
     const address = kept.reduce((rest, secret) => rest.replaceAll(secret, '***'), url);
     return readableUrl(address).replace(/\d{10,}/g, '***');
@@ -421,6 +421,7 @@ export class SubscriptionsLink extends ClientsLink {
     } else if (!this.#runs((other) => other.stream === stream)) {
       this.forgetSnapshots((key) => key === stream);
       this.listsOfAccounts.delete(stream);
+      for (const key of this.endedLists.keys()) if (key.startsWith(`${stream} `)) this.endedLists.delete(key);
       for (const { lists } of Object.values(this.clients)) lists.delete(stream);
       if (topic === 'balance') {
         const account = variantOf(stream);

@@ -25,6 +25,7 @@ import {
   urlencode,
 } from '../../support/index.ts';
 import { noteAnswer, withoutUnreadEnd } from './listCalls.ts';
+import type { RequestPurpose } from './responses.ts';
 import { harmlessParams, type Passage } from './retries.ts';
 import { TurnsLink } from './turns.ts';
 import type { Params } from '../setup/settings.ts';
@@ -101,7 +102,7 @@ export class RequestsLink extends TurnsLink {
     path: string,
     api: Group,
     params: Params,
-    { mayMoveMoney, mayRepeatAfter }: Passage,
+    { reads, mayMoveMoney, mayRepeatAfter }: Passage,
     sign: (request: Params) => SignedRequest,
   ): Promise<any> {
     const isAskedFor = this.safeValue(params, 'maxRetriesOnFailure') !== undefined;
@@ -111,13 +112,15 @@ export class RequestsLink extends TurnsLink {
     const request = Array.isArray(rest)
       ? [...rest]
       : withoutUnreadEnd(this.omit(rest, 'paginate', 'defaultPaginate', 'paginationCalls'));
+    const mayBePage = isOfWebsite(api, params);
+    const purpose = { reads, mayMoveMoney, mayBePage };
     for (let attempt = 1; ; attempt++) {
       try {
         this.setLastRestRequestTimestamp();
         const signed = sign(request);
         this.setLastRequest(signed);
-        const response = await this.fetch(signed.url, signed.method, signed.headers, signed.body);
-        if (!isOfWebsite(api, params))
+        const response = await this.fetch(signed.url, signed.method, signed.headers, signed.body, purpose);
+        if (!mayBePage)
           this.refuseWebPage(response, `${signed.method ?? 'GET'} ${signed.url}`, mayMoveMoney());
         noteAnswer(params, response);
         return response;
@@ -144,7 +147,13 @@ export class RequestsLink extends TurnsLink {
   }
 
   /** Sends one request as it stands. */
-  async fetch(url: string, method = 'GET', headers: Dict = {}, body?: any): Promise<any> {
+  async fetch(
+    url: string,
+    method = 'GET',
+    headers: Dict = {},
+    body?: any,
+    purpose?: RequestPurpose,
+  ): Promise<any> {
     const route = await this.routeRequest(url, method, { ...this.headers, ...headers }, body);
     const sent = encodeForm(this.setHeaders(this.withUserAgent(route.headers)), body);
     this.trace(
@@ -173,7 +182,7 @@ export class RequestsLink extends TurnsLink {
       const response = await (client === httpRequest
         ? client(route.url, options)
         : requestWith(client, route.url, options));
-      return await this.handleRestResponse(response, route.url, method, sent.headers, sent.body);
+      return await this.handleRestResponse(response, route.url, method, sent.headers, sent.body, purpose);
     } catch (error) {
       throw this.redactError(this.asNetworkError(error, `${method} ${route.url}`));
     }

@@ -8,7 +8,13 @@ import {
 } from '../../errors.ts';
 import type { Dict, Market, Str } from '../../records.ts';
 import { leavesOutcomeOpen, notePause, pageError, rereadRefusal, textsOfRequest } from '../../refusals.ts';
-import { capitalize, isDictionary, parseJson, quoteNumbers } from '../../support/index.ts';
+import {
+  capitalize,
+  isDictionary,
+  isJsonEncodedObject,
+  parseJson,
+  quoteNumbers,
+} from '../../support/index.ts';
 import { EndpointsLink } from './endpoints.ts';
 
 /** What an error table is asked for: one text or the first of several that has an entry. */
@@ -17,6 +23,16 @@ type Keys = Str | Str[];
 /** Some exchanges answer the request for a key or token with that text alone, under a name that tells nothing. */
 const asksForKey = /^[^?]*(key|token)[^/?]*(\?|$)/i;
 const bareResult = /("(?:data|result)":\s*)"[^"]*"/;
+
+/** What a request is for, as far as its answer is read by that. */
+export interface RequestPurpose {
+  /** It changes nothing. */
+  reads: boolean;
+  /** It may place an order or move money. */
+  mayMoveMoney: () => boolean;
+  /** The answer may be a page of the exchange's website, or a piece of one. */
+  mayBePage?: boolean;
+}
 
 /** Reads answers: JSON whose numbers keep every digit, and the errors that exchanges report. */
 export class ResponsesLink extends EndpointsLink {
@@ -29,6 +45,7 @@ export class ResponsesLink extends EndpointsLink {
     method = 'GET',
     requestHeaders?: Dict,
     requestBody?: any,
+    purpose: RequestPurpose = { reads: method === 'GET', mayMoveMoney: () => false },
   ): Promise<any> {
     const { status, statusText } = response;
     const headers = this.getResponseHeaders(response);
@@ -54,6 +71,10 @@ export class ResponsesLink extends EndpointsLink {
     if (this.enableLastHttpResponse) this.last_http_response = body;
     if (this.enableLastJsonResponse) this.last_json_response = parsed;
     this.logResponse(method, url, status, statusText, headers, body);
+    const request = `${method} ${url} ${status}`;
+    // Where there is no content by design, the status says so.
+    const isWhole = status >= 300 || status === 204 || parsed !== undefined || purpose.mayBePage;
+    if (!isWhole) this.refuseCutAnswer(text, request, purpose);
     try {
       this.refuseFailure(status, statusText, url, method, headers, body, parsed, requestHeaders, requestBody);
     } catch (error) {
@@ -62,9 +83,13 @@ export class ResponsesLink extends EndpointsLink {
         status: this.statusesOfRefusals.includes(status) ? undefined : status,
         sent: () => textsOfRequest(url, requestBody),
       });
+      const tellsNothing = status < 300 && (text === '' || isEmpty(parsed));
+      if (tellsNothing && refusal instanceof ExchangeError && !purpose.reads && purpose.mayMoveMoney()) {
+        throw this.noAnswerError('an answer that tells nothing', `${request} ${text}`, true);
+      }
       throw notePause(refusal, headers);
     }
-    if (method !== 'GET' && parsed === undefined) this.refuseWebPage(text, `${method} ${url} ${status}`);
+    if (method !== 'GET' && parsed === undefined) this.refuseWebPage(text, request);
     if (this.returnResponseHeaders && isDictionary(parsed)) parsed.responseHeaders = headers;
     return parsed || body;
   }
@@ -82,8 +107,23 @@ export class ResponsesLink extends EndpointsLink {
   /** A page, such as a notice of maintenance, would else pass for an empty list, or for an order that was placed. */
   protected refuseWebPage(response: unknown, request: string, mayHaveActed = true): void {
     if (typeof response !== 'string' || !/^\s*</.test(response)) return;
+    throw this.noAnswerError('a page instead of an answer', `${request} ${response}`, mayHaveActed);
+  }
+
+  /** JSON that breaks off is no answer. Nothing at all is one to a cancel or a setting, but no empty list. */
+  private refuseCutAnswer(text: string, request: string, { reads }: RequestPurpose): void {
+    const isCutOff = isJsonEncodedObject(text);
+    if (!isCutOff && (text !== '' || !(reads || request.startsWith('GET')))) return;
+    throw this.noAnswerError(
+      isCutOff ? 'an answer that breaks off' : 'an empty answer',
+      `${request} ${text}`,
+      !reads,
+    );
+  }
+
+  private noAnswerError(what: string, exchange: string, mayHaveActed: boolean): BaseError {
     const warning = mayHaveActed ? '. The request may have been carried out' : '';
-    throw pageError(`${this.id} got a page instead of an answer${warning}: ${request} ${response}`);
+    return pageError(`${this.id} got ${what}${warning}: ${exchange}`.trimEnd());
   }
 
   getResponseHeaders(response: HttpResponse): { [name: string]: string } {
@@ -236,3 +276,6 @@ export class ResponsesLink extends EndpointsLink {
     );
   }
 }
+
+const isEmpty = (parsed: unknown): boolean =>
+  typeof parsed === 'object' && parsed !== null && Object.keys(parsed).length === 0;

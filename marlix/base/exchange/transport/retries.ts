@@ -3,6 +3,7 @@ import { wasTurnedAway } from '../../refusals.ts';
 import { isPlain } from '../../support/index.ts';
 import { wrapOperation } from '../../wrapping.ts';
 import type { Params } from '../setup/settings.ts';
+import { listCallOf } from './listCalls.ts';
 import { ResponsesLink } from './responses.ts';
 
 /** The unified operations that move money, each with the place of `params` among its arguments. */
@@ -48,11 +49,28 @@ const placesOfCancelParams: { [operation: string]: number } = {
   cancelAllOrders: 1,
 };
 
+/** The same for the operations that read a single thing, or all that stands now; some exchanges are asked by POST. */
+const placesOfReadParams: { [operation: string]: number } = {
+  fetchBalance: 0,
+  fetchOrder: 2,
+  fetchOpenOrder: 2,
+  fetchClosedOrder: 2,
+  fetchPosition: 1,
+  fetchPositions: 1,
+};
+
 /** All that tells of a bare endpoint call. */
 const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
 
 /** The entry of `params` that names their call. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('call');
+
+/** A few exchanges are told by GET what is to change. */
+const actingPath =
+  /(^|\/)(cancel|change|create|disable|edit|enable|remove|reset|set|submit|toggle|update)(_|$)/;
+
+/** The entry of `params` whose operation only reads. Being a symbol, it is never sent either. */
+const readMark = Symbol('reads');
 
 /** For a request that is known to belong to no call that moves money or places orders. */
 export const harmlessParams = (): Dict => ({ [callMark]: false });
@@ -74,6 +92,8 @@ interface MoneyCall {
 
 /** A request from its start to its last attempt. */
 export interface Passage {
+  /** It changes nothing. */
+  reads: boolean;
   /** It may have been carried out although its answer got lost, and must not happen twice. */
   mayMoveMoney: () => boolean;
   /** Whether general settings may repeat it after this failure. */
@@ -108,6 +128,12 @@ export class RetriesLink extends ResponsesLink {
         return operation.apply(this, values);
       });
     }
+    for (const [name, place] of Object.entries(placesOfReadParams)) {
+      wrapOperation(prototype, name, placesOfReadParams, function (this: RetriesLink, operation, values) {
+        if (isPlain(values[place] ?? {})) values[place] = { ...values[place], [readMark]: true };
+        return operation.apply(this, values);
+      });
+    }
   }
 
   protected beginPassage(
@@ -132,7 +158,9 @@ export class RetriesLink extends ResponsesLink {
     // A request that is known to move money is no order that happens to be under way beside it.
     const placesOrder = () => (owner || !isKnown) && owners().every((call) => call.placesOrders);
     if (owner) owner.requests++;
+    const isOfReading = listCallOf([params]) !== undefined || (params as any)?.[readMark] === true;
     return {
+      reads: isOfReading || movesMoney === false || (isRead && !actingPath.test(path)),
       mayMoveMoney,
       // An order that was turned away has not been placed.
       mayRepeatAfter: (failure) => !mayMoveMoney() || (wasTurnedAway(failure) && placesOrder()),

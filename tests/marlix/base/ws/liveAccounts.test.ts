@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { AuthenticationError } from '../../../../marlix/base/errors.ts';
+import { AuthenticationError, NetworkError } from '../../../../marlix/base/errors.ts';
 import type { Dict, Order, Position, Trade } from '../../../../marlix/base/records.ts';
 import type { Feed } from '../../../../marlix/base/ws/feeds.ts';
 import { failureOf, inTurn, reply, testStreams } from '../../streamingHarness.ts';
@@ -404,10 +404,10 @@ function watchingOrders() {
     client.connect = () => client.connected;
     return client;
   };
-  const watch = async (stream: OrderStream = 'orders', address = url, terms?: { givesAll: boolean }) => {
+  const watch = async (stream: OrderStream = 'orders', address = url) => {
     clientOf(address);
     const subscribe = (feeds: Feed[]) => exchange.subscribeTopics(address, named(feeds), () => undefined);
-    return ids(await exchange.watchRecords<Order>(stream, undefined, undefined, undefined, subscribe, terms));
+    return ids(await exchange.watchRecords<Order>(stream, undefined, undefined, undefined, subscribe));
   };
   const bring = (id: string, stream: OrderStream = 'orders', address = url) =>
     exchange.keepRecords(clientOf(address), stream, [{ id, symbol: BTC }]);
@@ -430,16 +430,71 @@ test('two loops with the same call both get what came while they were busy', asy
 
 test('who watches all that is kept gets what an earlier connection has brought, too', async () => {
   const { exchange, watch, bring } = watchingOrders();
+  exchange.newUpdates = false;
   for (const [id, kept] of [
     ['a', 'a'],
     ['b', 'a,b'],
   ] as const) {
-    const all = watch('orders', url, { givesAll: true });
+    const all = watch();
     await exchange.sleep(1);
     bring(id);
     expect(await all).toBe(kept);
     exchange.client(url).end(new AuthenticationError('login'));
   }
+});
+
+const ownTrade = (id: string, order = 'x', symbol = BTC) => ({ id, order, symbol, timestamp: 1 });
+
+test('each own trade is told once, also where a new connection begins with the last ones', async () => {
+  const { exchange } = unconnected();
+  exchange.setMarkets(
+    ['BTC', 'ETH'].map((baseId) => exchange.buildMarket({ id: `${baseId}EUR`, baseId, quoteId: 'EUR' })),
+  );
+  const clientOf = () => {
+    const client = exchange.client(url);
+    client.connect = () => client.connected;
+    return client;
+  };
+  const heard: { [symbol: string]: string[] } = { [BTC]: [], [ETH]: [] };
+  const watch = async (symbol: string) => {
+    clientOf();
+    const subscribe = (feeds: Feed[]) =>
+      exchange.subscribeTopics(
+        url,
+        feeds.map((feed) => ({ ...feed, name: 'fills' })),
+        () => undefined,
+      );
+    const trades = await exchange.watchRecords('myTrades', symbol, undefined, undefined, subscribe);
+    heard[symbol]!.push(...trades.map(({ id, order }) => `${id}${order}`));
+  };
+  const bring = (...trades: Dict[]) => exchange.keepRecords(clientOf(), 'myTrades', trades);
+  const begin = async (symbol: string) => {
+    const next = watch(symbol);
+    await exchange.sleep(1);
+    return next;
+  };
+
+  exchange.options.myTradesLimit = 3;
+  const first = [watch(BTC), watch(ETH)];
+  await exchange.sleep(1);
+  // One trade with oneself, and more fills than the list holds.
+  const known = [ownTrade('1', 'x', ETH), ownTrade('2'), ownTrade('3'), ownTrade('4'), ownTrade('4', 'y')];
+  bring(...known.slice(0, 1));
+  await exchange.sleep(1);
+  bring(...known.slice(1));
+  await Promise.all(first);
+  expect(heard).toEqual({ [BTC]: ['3x', '4x', '4y'], [ETH]: ['1x'] });
+  const unread = ownTrade('5', 'x', ETH);
+  bring(unread);
+
+  clientOf().end(new NetworkError('lost'));
+  for (const symbol of [BTC, ETH]) await expect(watch(symbol)).rejects.toThrow('lost');
+  const next = watch(BTC);
+  await exchange.sleep(1);
+  // The newest first: what happened during the break must find room.
+  bring(ownTrade('6'), unread, ...known.toReversed());
+  await Promise.all([next, begin(ETH)]);
+  expect(heard).toEqual({ [BTC]: ['3x', '4x', '4y', '6x'], [ETH]: ['1x', '5x'] });
 });
 
 test.each<[one: [OrderStream, string], other: [OrderStream, string]]>([

@@ -36,9 +36,11 @@ testStreams(venue, credentials, markets, {
     call: async (exchange) => {
       const subscribe = (feeds: Feed[]) =>
         exchange.subscribeTopics(url, [{ ...feeds[0]!, name: 'all' }], (_added, id) => ({ id, sub: 'all' }));
-      const watch = (givesAll: boolean) =>
-        exchange.watchRecords('trades', [], undefined, undefined, subscribe, { orAll: true, givesAll });
-      return [await watch(false), await watch(false), await watch(true)];
+      const watch = () =>
+        exchange.watchRecords('trades', [], undefined, undefined, subscribe, { orAll: true });
+      const news = [await watch(), await watch()];
+      exchange.newUpdates = false;
+      return [...news, await watch()];
     },
     streams: { [url]: [sub('all'), trade(1), trade(2, 'ETHEUR'), trade(3)] },
     returns: [[{ id: 1 }], [{ id: 2, symbol: ETH }], [{ id: 1 }, { id: 3 }]],

@@ -173,7 +173,7 @@ testAdapter(bitget, credentials, markets, {
     call: (exchange) => exchange.fetchOHLCV(spot, '1m', now - 31 * DAY, 500),
     dialogue: {
       [`GET /api/v2/spot/market/history-candles?symbol=BTCUSDT&granularity=1min&startTime=${now - 31 * DAY}&endTime=${now - 31 * DAY + 200 * MINUTE}&limit=200`]:
-        '',
+        ok([]),
     },
     returns: [],
   },
@@ -187,7 +187,7 @@ testAdapter(bitget, credentials, markets, {
   'pages of daily contract candles are no longer than one request reaches': {
     call: (exchange) => exchange.fetchOHLCV(swap, '1d', now - 150 * DAY, undefined, { paginate: true }),
     dialogue: {
-      [`GET /api/v2/mix/market/candles?*startTime=${now - 150 * DAY}&endTime=${now - 60 * DAY}&limit=90*`]:
+      [`GET /api/v2/mix/market/candles?*startTime=${now - 150 * DAY}&endTime=${now - 60 * DAY - 1}&limit=90*`]:
         ok([]),
       [`GET /api/v2/mix/market/candles?*startTime=${now - 60 * DAY - 1}&endTime=${now}&limit=90*`]: ok([]),
     },
