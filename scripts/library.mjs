@@ -50,7 +50,8 @@ export async function buildLibrary() {
     version: project.version,
     license: project.license,
     type: 'module',
-    engines: project.engines,
+    // More versions than the project: they lack only what builds it.
+    engines: { node: '>=20.19' },
     // Bundlers leave out the exchanges that a page does not use.
     sideEffects: false,
     imports: {

@@ -1,54 +1,11 @@
-// Plain Node without packages: on a fresh clone this runs before anything is installed.
-import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
-import { chromiumPath } from './chromium.mjs';
-import { npmCommand } from './npm.mjs';
+// Older versions of Node have to get as far as the message, so this is all in words that Node 12 reads.
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+const works = (major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22;
 
-if (!packagesAreCurrent()) run('npm', ['ci'], npmCommand());
-if (process.argv.includes('--browser') && !chromiumPath()) installChromium();
-
-/** Compares versions, not file times: a reinstall pulls the packages away from whatever is running. */
-function packagesAreCurrent() {
-  const installedFile = 'node_modules/.package-lock.json';
-  if (!existsSync(installedFile)) return false;
-  const installed = JSON.parse(readFileSync(installedFile, 'utf8')).packages;
-  const wanted = JSON.parse(readFileSync('package-lock.json', 'utf8')).packages;
-  return Object.keys(wanted).every(
-    (path) =>
-      path === '' ||
-      installed[path]?.version === wanted[path].version ||
-      (wanted[path].optional && !installed[path]),
+if (works) void import('./install.mjs');
+else {
+  console.error(
+    `Tallora needs Node 20.19 or later of 20, or 22.12 or later. This is ${process.versions.node}.`,
   );
-}
-
-function installChromium() {
-  const isRoot = process.getuid?.() === 0;
-  if (!isRoot || spawnSync('apt-get', ['--version']).status !== 0) {
-    console.error(
-      'The tests need Chrome, Edge or Chromium. Install one (Debian: apt-get install chromium-headless-shell),\n' +
-        'or name the program of an installed one in the environment variable CHROMIUM.',
-    );
-    process.exit(1);
-  }
-  run('apt-get', ['update', '-qq']);
-  // Opens pages several times faster than the whole browser.
-  const packages = ['chromium-headless-shell', 'fonts-liberation'];
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages]);
-}
-
-/**
- * @param {string} command
- * @param {string[]} commandArguments
- * @param {[program: string, ...firstArguments: string[]]} start what starts the command
- */
-function run(command, commandArguments, [program, ...firstArguments] = [command]) {
-  console.log(`> ${command} ${commandArguments.join(' ')}`);
-  const { status } = spawnSync(program, [...firstArguments, ...commandArguments], {
-    stdio: ['ignore', 'inherit', 'inherit'],
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  });
-  if (status !== 0) {
-    console.error(`${command} failed.`);
-    process.exit(1);
-  }
+  process.exit(1);
 }

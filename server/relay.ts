@@ -4,37 +4,41 @@ import https from 'node:https';
 import { readBody } from './body.ts';
 import type { FindUpstream } from './upstreams.ts';
 
-const connectionHeaders = [
-  'connection',
-  'keep-alive',
-  'proxy-connection',
-  'te',
-  'trailer',
-  'transfer-encoding',
-  'upgrade',
-];
-/** Some services refuse requests that name a page. */
-const pageHeaders = ['cookie', 'origin', 'referer'];
-/** A server in front of this one tells here whose request it passes on. */
-const visitorHeader = /^(forwarded|x-forwarded-.*|x-real-ip)$/;
-const droppedFromRequest = new Set([
-  ...connectionHeaders,
-  ...pageHeaders,
-  'content-length',
-  'expect',
-  'host',
-]);
+/** What the app's exchanges ask of signed requests. */
+const exchangeHeaders = {
+  binance: 'x-mbx-apikey',
+  bitget: 'access-key access-passphrase access-sign access-timestamp locale',
+  bybit: 'x-bapi-api-key x-bapi-recv-window x-bapi-sign x-bapi-sign-type x-bapi-timestamp',
+  coinbase: 'cb-access-key cb-access-sign cb-access-timestamp cb-version',
+  gateio: 'key sign timestamp x-gate-channel-id x-gate-size-decimal',
+  kraken: 'api-key api-sign',
+  kucoin: `kc-api-key kc-api-key-version kc-api-passphrase kc-api-sign kc-api-timestamp
+    kc-api-partner kc-api-partner-sign kc-api-partner-verify kc-broker-name`,
+  mexc: 'apikey request-time signature source x-mexc-apikey',
+  okx: `ok-access-key ok-access-passphrase ok-access-sign ok-access-timestamp
+    exptime x-simulated-trading`,
+};
+const signingHeaders = new Set(Object.values(exchangeHeaders).flatMap((names) => names.split(/\s+/)));
+/** What browsers say of themselves. */
+const browserHeader = /^(accept.*|content-type|sec-.*|user-agent)$/;
+
 /**
  * These would act on the page's own origin: "clear-site-data" would delete the user's stored connections, a browser
  * would follow "location" to another host with the keys in its headers, and "www-authenticate" opens a login window.
  */
 const droppedFromAnswer = new Set([
-  ...connectionHeaders,
   'alt-svc',
   'clear-site-data',
+  'connection',
+  'keep-alive',
   'location',
+  'proxy-connection',
   'set-cookie',
   'strict-transport-security',
+  'te',
+  'trailer',
+  'transfer-encoding',
+  'upgrade',
   'www-authenticate',
 ]);
 
@@ -78,7 +82,7 @@ export function createRelay(findUpstream: FindUpstream, timeoutMs: number) {
       const isWithdrawal = path.endsWith('/withdraw/create');
       const { head, content } = await (isWithdrawal ? answerOnce(request.url!, body, ask) : ask());
       response.statusCode = finalStatuses[head.statusCode!] ?? head.statusCode!;
-      response.setHeaders(new Map(Object.entries(without(head.headers, droppedFromAnswer))));
+      response.setHeaders(new Map(Object.entries(withoutDropped(head.headers))));
       // An exchange's HTML page must not run on the origin that stores the user's keys.
       response.setHeader('content-security-policy', 'sandbox');
       response.end(content);
@@ -114,7 +118,7 @@ function send(upstream: URL, path: string, request: IncomingMessage, body: Buffe
       path,
       method: request.method,
       headers: {
-        ...without(withoutVisitor(request.headers), droppedFromRequest),
+        ...passedOn(request.headers),
         host: upstream.host,
         ...(body.length > 0 && { 'content-length': body.length }),
       },
@@ -134,17 +138,22 @@ function leavesItsFolder(path: string): boolean {
   return segments.some((segment) => segment === '.' || segment === '..');
 }
 
-/** Who sits at the page, and how he has signed in to it, is nobody's business behind the relay. */
-function withoutVisitor({ authorization, ...headers }: IncomingHttpHeaders): IncomingHttpHeaders {
-  const others = Object.entries(headers).filter(([name]) => !visitorHeader.test(name));
-  const isLogin = /^basic\b/i.test(authorization ?? '');
-  return { ...Object.fromEntries(others), ...(!isLogin && { authorization }) };
+/**
+ * Who sits at the page, and how he has signed in to it, is nobody's business behind the relay. A login in front of this
+ * server tells that in headers of any name, so only known ones go out.
+ */
+function passedOn(headers: IncomingHttpHeaders): IncomingHttpHeaders {
+  const known = Object.entries(headers).filter(([name, value]) => {
+    if (name === 'authorization') return !/^basic\b/i.test(String(value));
+    return browserHeader.test(name) || signingHeaders.has(name);
+  });
+  return Object.fromEntries(known);
 }
 
-function without(headers: IncomingHttpHeaders, dropped: Set<string>) {
+function withoutDropped(headers: IncomingHttpHeaders) {
   return Object.fromEntries(
     Object.entries(headers).flatMap(([name, value]) =>
-      value === undefined || dropped.has(name) ? [] : [[name, value] as const],
+      value === undefined || droppedFromAnswer.has(name) ? [] : [[name, value] as const],
     ),
   );
 }

@@ -19,11 +19,19 @@ export const defaultAccessKey = 'tallora-local';
 
 type Environment = Record<string, string | undefined>;
 
-/** Reads the settings that settings.env.example documents; an empty text counts as not set. */
+/** Reads the settings that settings.env.example documents; an empty text counts as not set. Raises where one is wrong. */
 export function readSettings(environment: Environment): ServerSettings {
+  const port = Number(environment.PORT || 4500);
+  const relayTimeoutMs = Math.round(Number(environment.RELAY_TIMEOUT_SECONDS || 60) * 1000);
+  demand(Number.isInteger(port) && port >= 0 && port < 2 ** 16, 'PORT', 'a port number, such as 4500');
+  demand(
+    relayTimeoutMs > 0 && relayTimeoutMs < 2 ** 31,
+    'RELAY_TIMEOUT_SECONDS',
+    'a number of seconds, such as 60',
+  );
   return {
     host: environment.HOST || '127.0.0.1',
-    port: Number(environment.PORT || 4500),
+    port,
     serverNames: (environment.SERVER_NAMES || '')
       .toLowerCase()
       .split(/[\s,]+/)
@@ -34,7 +42,7 @@ export function readSettings(environment: Environment): ServerSettings {
     pageServices: [environment.VITE_SYNC_SERVICE_URL, environment.VITE_MAKER_SERVICE_URL].flatMap(
       (address = '') => (URL.canParse(address) ? [new URL(address).origin] : []),
     ),
-    relayTimeoutMs: Number(environment.RELAY_TIMEOUT_SECONDS || 60) * 1000,
+    relayTimeoutMs,
     upstreams: readUpstreams(environment),
   };
 }
@@ -44,7 +52,14 @@ function readUpstreams(environment: Environment): Record<string, string> {
   const upstreams: Record<string, string> = {};
   for (const [name, value] of Object.entries(environment)) {
     if (!name.startsWith('UPSTREAM_') || !value) continue;
+    const isAddress = URL.canParse(value) && /^https?:$/.test(new URL(value).protocol);
+    demand(isAddress, name, 'an address with https://, such as https://eea.okx.com');
     upstreams[name.slice('UPSTREAM_'.length).toLowerCase().replaceAll('_', '-')] = value;
   }
   return upstreams;
+}
+
+/** The text of a wrong setting stays out of the message: an upstream's address may hold a key. */
+function demand(isRight: boolean, name: string, rule: string): void {
+  if (!isRight) throw new Error(`The setting ${name} is wrong. It should be ${rule}.`);
 }

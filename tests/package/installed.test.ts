@@ -30,6 +30,8 @@ const conversation = { ids: exchanges, streamingIds: pro.exchanges, bitcoins: 0.
 let archive: string;
 
 beforeAll(async () => {
+  // The library's sources, loaded above, have set it, and the user's programs would inherit it.
+  delete process.env.WS_NO_BUFFER_UTIL;
   cpSync('tests/package/user', folder, { recursive: true });
   writeFileSync(join(folder, 'package.json'), JSON.stringify({ private: true, type: 'module' }));
   archive = (await start(...npmCommand(), 'pack', '--silent', resolve('dist/marlix'))).trim();
@@ -208,6 +210,8 @@ async function bundleForServer(script: string, filename: string): Promise<void> 
     context: folder,
     entry: `./${script}`,
     output: { path: folder, filename },
+    // As Next.js has it: an empty module in the place of an optional package of "ws".
+    resolve: { alias: { bufferutil: false } },
     optimization: { minimize: false }, // That alone would take a quarter of a minute.
   });
   const stats = await promisify(compiler.run.bind(compiler))();

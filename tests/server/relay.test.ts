@@ -3,6 +3,8 @@ import net from 'node:net';
 import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { chromiumPath } from '../../scripts/chromium.mjs';
+import type { Dict } from '../../marlix/base/records.ts';
+import { exchangeAdapters } from '../../server/exchangeAdapters.ts';
 import { createRelay } from '../../server/relay.ts';
 import { createUpstreams } from '../../server/upstreams.ts';
 import { listen, send } from './loopback.ts';
@@ -28,10 +30,12 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
     'x-forwarded-for': '192.168.1.7',
     'x-forwarded-host': 'tallora.home',
     'x-real-ip': '192.168.1.7',
+    'remote-user': 'anna',
+    'cf-access-jwt-assertion': 'e30.e30.c2ln',
   };
   const upstream = await listen(
     http.createServer((request, response) => {
-      const { host, 'x-api-sign': sign, 'content-length': length } = request.headers;
+      const { host, 'x-bapi-sign': sign, 'content-length': length } = request.headers;
       received.push({
         method: request.method,
         url: request.url,
@@ -55,7 +59,7 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
     '/proxy/bybit/v5//order%20s/?b=%2F&a=1?',
     {
       method: 'DELETE',
-      headers: { ...ofThePage, 'X-Api-Sign': 'abc', 'transfer-encoding': 'chunked' },
+      headers: { ...ofThePage, 'X-BAPI-SIGN': 'abc', 'transfer-encoding': 'chunked' },
     },
     '{"ö":1}',
   );
@@ -73,6 +77,42 @@ test('a request and its answer pass unchanged, but nothing of the page goes out 
   for (const name of ['set-cookie', 'clear-site-data', 'location'])
     expect(answer.headers).not.toHaveProperty(name);
 });
+
+test.each(Object.entries(exchangeAdapters))(
+  '%s gets all headers that its adapter signs with',
+  async (_, load) => {
+    const Adapter = await load();
+    const partner = { id: 'id', key: 'key', name: 'name' };
+    const adapter = new Adapter({
+      apiKey: 'key',
+      secret: 'c2VjcmV0',
+      password: 'word',
+      options: { partner: { spot: partner } },
+    });
+    const signed: Dict = { ...adapter.headers };
+    const endpoints: Dict = {
+      sign(path: string, group: string, method: string) {
+        const fields = [...path.matchAll(/\{(.+?)\}/g)].map(([, name]) => [name, 'usdt']);
+        Object.assign(
+          signed,
+          adapter.sign(path, group, method, { ...Object.fromEntries(fields), expTime: '1' }).headers,
+        );
+      },
+    };
+    adapter.defineRestApi(adapter.api!, 'sign', [], endpoints);
+    for (const name of Object.getOwnPropertyNames(endpoints)) if (name !== 'sign') endpoints[name]();
+    delete signed.Referer; // A browser sends its own, or none.
+
+    const upstream = http.createServer(
+      (request, response) => void response.end(JSON.stringify(request.headers)),
+    );
+    const relay = await startRelay(await listen(upstream));
+    const received = JSON.parse((await send(relay, '/proxy/bybit/', { headers: signed })).text);
+    expect(Object.keys(received)).toEqual(
+      expect.arrayContaining(Object.keys(signed).map((name) => name.toLowerCase())),
+    );
+  },
+);
 
 const brokenUpstreams: Record<string, (socket: net.Socket) => void> = {
   'closes without an answer': (socket) => void socket.end(),

@@ -7,6 +7,12 @@ export type { Socket, SocketEvents, SocketOptions } from './socketEvents.ts';
 const CLOSE_TIMEOUT_MS = 3000;
 const ABNORMAL_CLOSURE = 1006;
 
+/**
+ * Bundlers put an empty module in the place of the optional "bufferutil", which "ws" would take for the real one. It
+ * looks here when it is loaded, and that is at the start where a bundler writes a single file.
+ */
+process.env.WS_NO_BUFFER_UTIL ??= 'true';
+
 let sockets: Promise<typeof import('ws')> | undefined;
 
 /** The package behind it is loaded with the first socket: most programs open none, and would start slower for it. */
