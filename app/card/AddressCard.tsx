@@ -23,7 +23,7 @@ export function AddressCard({ tab, state }: { tab: CardTab; state: CardTabState 
         />
       </label>
       <div className="actions">
-        <Button disabled={state.isReading} onClick={() => void run('', tab.readNow)}>
+        <Button disabled={state.isReading} onClick={() => void run('', tab.takeAddressOver)}>
           Adressen übernehmen
         </Button>
       </div>

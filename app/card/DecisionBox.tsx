@@ -6,11 +6,14 @@ import type { DueTopUp } from './decision.ts';
 import { noAddress, unreadableCard } from './topUpTexts.ts';
 import type { TopUpView } from './topUpView.ts';
 
+/** The log keeps it longer, with its time. */
+const outcomeKeptForMs = 10 * 60_000;
+
 /** What is due now, and the buttons that read the card and top it up. */
 export function DecisionBox(view: TopUpView) {
   const { tab, state, records, plan } = view;
   const { isBusy, isDryRun } = records;
-  const { outcome, run } = useAction();
+  const { outcome, run } = useAction(outcomeKeptForMs);
   const due = plan.decision?.handeln ? plan.decision : undefined;
   const status = due ? undefined : statusOf(view);
   return (

@@ -4,7 +4,7 @@ import { OutcomeText, useAction } from '../screens/useAction.tsx';
 import { settingText } from './amounts.ts';
 import { type CardRecords, cardStore } from './cardStore.ts';
 import { type CardTab, type CardTabState, hasAddress } from './cardTab.ts';
-import { waitText } from './topUpTexts.ts';
+import { untakenAddress, waitText } from './topUpTexts.ts';
 import { useMinutesPassed } from './useMinutesPassed.ts';
 
 interface SwitchProps {
@@ -39,12 +39,18 @@ function SwitchBlock({ isOn, title, children, note, isDangerous, button, buttonT
   );
 }
 
-export function AutomationSwitch({ records }: { records: CardRecords }) {
+interface AutomationProps {
+  records: CardRecords;
+  isAddressEdited: boolean;
+}
+
+export function AutomationSwitch({ records, isAddressEdited }: AutomationProps) {
   const isOn = records.isAutomatic;
+  const isPaused = isOn && isAddressEdited;
   return (
     <SwitchBlock
       isOn={isOn}
-      note={waitText(records)}
+      note={isPaused ? `Es wird nichts aufgebucht. ${untakenAddress}` : waitText(records)}
       title={isOn ? 'Automatik läuft' : 'Automatik ist aus'}
       button={isOn ? 'Automatik stoppen' : 'Automatik starten'}
       buttonTone={isOn ? 'stop' : 'go'}
@@ -53,7 +59,7 @@ export function AutomationSwitch({ records }: { records: CardRecords }) {
       {isOn ? (
         <>
           Beim Öffnen des Tabs „Karte“ wird sofort geprüft und bei Bedarf aufgebucht, danach alle 10 Minuten.{' '}
-          <Countdown />
+          <Countdown isHidden={isPaused} />
           In den anderen Tabs und bei geschlossener App passiert nichts.
         </>
       ) : (
@@ -63,12 +69,20 @@ export function AutomationSwitch({ records }: { records: CardRecords }) {
   );
 }
 
-function Countdown() {
+/** Hidden, it goes on counting. */
+function Countdown({ isHidden }: { isHidden: boolean }) {
   const minutes = 10 - (useMinutesPassed() % 10);
-  return <>Nächste Prüfung in {minutes} Min. </>;
+  return isHidden ? null : <>Nächste Prüfung in {minutes} Min. </>;
 }
 
-export function DryRunSwitch({ isDryRun }: { isDryRun: boolean }) {
+interface DryRunProps {
+  isDryRun: boolean;
+  isAddressEdited: boolean;
+}
+
+export function DryRunSwitch({ isDryRun, isAddressEdited }: DryRunProps) {
+  // Whoever sees one address must not arm payments to another.
+  const isLocked = isDryRun && isAddressEdited;
   return (
     <SwitchBlock
       isOn={!isDryRun}
@@ -76,6 +90,8 @@ export function DryRunSwitch({ isDryRun }: { isDryRun: boolean }) {
       title={isDryRun ? 'Trockenlauf — es fließt kein Geld' : 'SCHARF — Auszahlungen gehen wirklich raus'}
       button={isDryRun ? 'Scharf schalten — echtes Geld' : 'Zurück auf Trockenlauf'}
       buttonTone={isDryRun ? 'stop' : 'go'}
+      note={isLocked ? untakenAddress : undefined}
+      disabled={isLocked}
       onClick={() => cardStore.save({ isDryRun: !isDryRun })}
     >
       {isDryRun ? (

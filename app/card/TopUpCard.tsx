@@ -10,6 +10,7 @@ import type { TopUpView } from './topUpView.ts';
 export function TopUpCard(view: TopUpView) {
   const { tab, state, records, plan } = view;
   const { config, isDryRun } = records;
+  const { isAddressEdited } = state;
   const coin = plan.source?.route.asset ?? 'USDT';
   return (
     <section className="card top-up">
@@ -29,8 +30,8 @@ export function TopUpCard(view: TopUpView) {
       {plan.source && <LimitsWarning config={config} fee={plan.source.route.fee / state.rate.rate} />}
       <SourceLine source={plan.source} />
       <DecisionBox {...view} />
-      <AutomationSwitch records={records} />
-      <DryRunSwitch isDryRun={isDryRun} />
+      <AutomationSwitch records={records} isAddressEdited={isAddressEdited} />
+      <DryRunSwitch isDryRun={isDryRun} isAddressEdited={isAddressEdited} />
       {state.hasReminder && <ReminderSwitch tab={tab} state={state} mindest={config.mindest} />}
     </section>
   );

@@ -1,3 +1,4 @@
+import { blamesClock, wrongClock } from '../engine/failures.ts';
 import { relayAddressText } from '../engine/settings.ts';
 
 type Test = (message: string) => boolean;
@@ -14,6 +15,7 @@ const both =
 
 /** The first that fits explains the message, which holds the exchange's whole answer. */
 const explanations: [Test, string][] = [
+  [blamesClock, wrongClock],
   [
     names('travel rule', 'beneficiary', 'questionnaire'),
     'Bybit verlangt Angaben zum Empfänger, die diese App nicht machen kann. Zahle bei Bybit selbst aus.',

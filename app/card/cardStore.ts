@@ -1,4 +1,4 @@
-import { dryRunKey, whenCardChanges } from '../engine/cardAddresses.ts';
+import { dryRunKey, readAddressesFrom, whenCardChanges } from '../engine/cardAddresses.ts';
 import type { TopUpConfig } from './decision.ts';
 import { emptyHistory, type TopUpHistory } from './history.ts';
 import { readStoredJson, type TextStore, writeStoredJson } from './storedJson.ts';
@@ -98,6 +98,8 @@ export function createCardStore(texts: TextStore) {
       return () => void listeners.delete(listener);
     },
     read,
+    /** The card's addresses, likewise. */
+    readAddresses: () => readAddressesFrom(texts),
     newest,
     write,
     show,

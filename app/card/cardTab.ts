@@ -12,7 +12,7 @@ import { cardStore } from './cardStore.ts';
 import { type CardRate, estimatedRate } from './conversion.ts';
 import { planTopUp, type Portfolio, type TopUpPlan } from './plan.ts';
 import { topUp, type TopUpOrder } from './topUp.ts';
-import { noAddress, unreadableCard } from './topUpTexts.ts';
+import { noAddress, unreadableCard, untakenAddress } from './topUpTexts.ts';
 
 /** What was read, and where. */
 interface CardReading extends CardBalance {
@@ -22,7 +22,7 @@ interface CardReading extends CardBalance {
 export interface CardTabState {
   /** The text of the address field; it serves Base and Arbitrum. */
   address: string;
-  /** It was typed, and not taken over yet. */
+  /** It is another one than the stored one: typed, and not taken over yet. */
   isAddressEdited: boolean;
   /** No field shows it; device sync and the backup file bring it. */
   solana: string;
@@ -84,24 +84,35 @@ export function createCardTab(surroundings = usualSurroundings) {
     for (const listener of listeners) listener();
   }
 
-  const storedAddress = () => addresses.read().evm ?? '';
+  const storedAddress = () => (addresses.read().evm ?? '').trim();
 
   /** Device sync and other windows bring other addresses: nobody is to arm payments beside the old one. */
   function showOtherAddress(): void {
-    if (!state.isAddressEdited && state.address.trim() !== storedAddress()) void readCardBalance();
+    const isOther = state.address.trim() !== storedAddress();
+    if (isOther === state.isAddressEdited) return;
+    change({ isAddressEdited: false });
+    void readCardBalance();
   }
 
-  /** Reads the balance at the entered address. Gives nothing when there is none or the euros are not readable. */
-  async function readCardBalance(): Promise<CardReading | undefined> {
-    const stored = addresses.read();
-    if (!state.isAddressEdited) change({ address: stored.evm ?? '' });
+  /** Stores the typed address. Only this makes it the card's: nothing that is only typed may be paid. */
+  async function takeAddressOver(): Promise<CardReading | undefined> {
     const evm = state.address.trim();
-    const solana = (stored.solana ?? '').trim();
     if (evm && !isCardAddress(evm)) {
       change({ readErrors: [wrongAddress] });
       return undefined;
     }
     if (state.isAddressEdited) change({ isAddressEdited: !addresses.store(evm) });
+    return readCardBalance(evm);
+  }
+
+  /** Reads the balance of the card. Gives nothing when there is no address or the euros are not readable. */
+  async function readCardBalance(evm = storedAddress()): Promise<CardReading | undefined> {
+    if (!state.isAddressEdited) change({ address: evm });
+    const solana = (addresses.read().solana ?? '').trim();
+    if (evm && !isCardAddress(evm)) {
+      change({ readErrors: [wrongAddress] });
+      return undefined;
+    }
     if (!evm && !solana) {
       running = undefined;
       change({ reading: undefined, readErrors: [], isReading: false });
@@ -162,6 +173,7 @@ export function createCardTab(surroundings = usualSurroundings) {
       rate: state.rate,
       addresses: destination,
       isAddressNew: evm !== '' && !isRead,
+      isPaused: () => isAutomatic && state.isAddressEdited,
       isDryRun,
       isAutomatic,
     });
@@ -169,15 +181,23 @@ export function createCardTab(surroundings = usualSurroundings) {
 
   /** Tops up by itself where that is due and wanted. */
   async function runAutoCheck(): Promise<void> {
-    // Whoever looks up the rest of an address elsewhere comes back to a half-typed one, which must not be paid.
-    if (state.isAddressEdited) return;
     const reading = await readCardBalance();
     await balancesRead();
     if (Math.abs(now() - rateAskedAt) > longestRateAgeMs) refreshRate();
     await rateFetch;
     if (!isOpen || !reading || reading.fehler.length > 0) return;
+    // Whoever types another address has a reason not to pay to the stored one.
+    if (state.isAddressEdited) return;
     const records = store.getState();
     if (records.isAutomatic && !waitsUntil(records, now())) await carryOut(plan(), true);
+  }
+
+  /** What the user hears of a reading that he has asked for. */
+  function outcomeOf(reading: CardReading | undefined): Outcome | undefined {
+    if (state.readErrors.length > 0) return { text: unreadableCard(state.readErrors), isError: true };
+    if (!hasAddress(state)) return { text: noAddress, isError: true };
+    if (reading) return { text: `Kartenstand gelesen: ${formatCardAmount(reading.eure)} €.`, isError: false };
+    return state.isAddressEdited ? { text: untakenAddress, isError: true } : undefined;
   }
 
   return {
@@ -193,12 +213,8 @@ export function createCardTab(surroundings = usualSurroundings) {
     plan,
     refreshRate,
     runAutoCheck,
-    readNow: async (): Promise<Outcome | undefined> => {
-      const reading = await readCardBalance();
-      if (state.readErrors.length > 0) return { text: unreadableCard(state.readErrors), isError: true };
-      if (!hasAddress(state)) return { text: noAddress, isError: true };
-      return reading && { text: `Kartenstand gelesen: ${formatCardAmount(reading.eure)} €.`, isError: false };
-    },
+    takeAddressOver: async () => outcomeOf(await takeAddressOver()),
+    readNow: async () => outcomeOf(await readCardBalance()),
     async topUpNow(shown: TopUpPlan): Promise<Outcome | undefined> {
       const outcome = await carryOut(shown, false);
       // Before sending, the procedure may have found more on the card than the screen shows.

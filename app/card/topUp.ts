@@ -19,13 +19,14 @@ import {
 import type { TopUpCandidate } from './source.ts';
 import {
   dryRunText,
-  newAddress,
   noAnswer,
   noDestination,
+  noLongerWanted,
   noRate,
   otherWindow,
   outcomeText,
   unreadableCard,
+  untakenAddress,
 } from './topUpTexts.ts';
 import { withdrawViaAdapter } from './withdrawal.ts';
 
@@ -38,6 +39,8 @@ export interface TopUpOrder {
   addresses: CardAddresses;
   /** The entered address is another one, whose balance nobody has seen yet. */
   isAddressNew?: boolean;
+  /** Whether the page says by now that nothing is paid. */
+  isPaused?: () => boolean;
   isDryRun: boolean;
   isAutomatic: boolean;
 }
@@ -80,7 +83,7 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     const { conn, route } = source;
     const destination = destinationOf(source, addresses);
     if (!destination || (route.chain !== 'solana' && !isCardAddress(destination))) {
-      return log(isAddressNew ? newAddress : noDestination, false);
+      return log(isAddressNew ? untakenAddress : noDestination, false);
     }
     const before = await bookings.read();
     // Asked before the card is read: what another window sees arrive later may not be in this reading.
@@ -94,8 +97,7 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     const card = await readCard(addresses);
     if (card.fehler.length > 0) return log(unreadableCard(card.fehler), false);
 
-    const stored = store.read();
-    if (stored.isDryRun || (isAutomatic && !stored.isAutomatic)) return;
+    if (!isStillWanted(order)) return log(noLongerWanted, false);
     const { config } = store.getState();
     // The card may have been used since the user read what his click would send.
     const most = isAutomatic ? undefined : order.decision.ankommend;
@@ -127,13 +129,28 @@ export function createTopUp(surroundings: TopUpSurroundings) {
     });
     // It must leave on the day on which it is booked.
     const latest = Math.min(readingSince + longestPreparationMs, endOfDay(booked.tag));
-    const result = await withdraw(conn, route.asset, senden, destination, route.network, latest);
+    let isWanted = true;
+    const check = () => {
+      isWanted = isStillWanted(order);
+      if (!isWanted) throw new Error(noLongerWanted);
+    };
+    const result = await withdraw(conn, route.asset, senden, destination, route.network, latest, check);
     const isRefused = !result.ok && !result.isUnclear;
     // With its new name, only readings from now on can show it: others may have seen an earlier payment arrive.
     await settle(isRefused ? before : withPayment(spent, { ...payment, ts: now() }));
-    const text = outcomeText(result, decision, source, rate);
+    const text = isWanted ? outcomeText(result, decision, source, rate) : noLongerWanted;
     logAnswer({ ts: now(), text, gut: result.ok });
     return { text, isError: !result.ok };
+  }
+
+  /** Any window or device may have changed the settings and the card since. Raises when the store fails. */
+  function isStillWanted({ source, addresses, isAutomatic, isPaused }: TopUpOrder): boolean {
+    const stored = store.read();
+    // An address that was never stored cannot have changed.
+    const { evm = addresses.evm, solana = addresses.solana } = store.readAddresses();
+    const isSameCard =
+      destinationOf(source, { evm, solana }).toLowerCase() === destinationOf(source, addresses).toLowerCase();
+    return isSameCard && !stored.isDryRun && (stored.isAutomatic || !isAutomatic) && !isPaused?.();
   }
 
   /** Where this fails, the booking stands as it was made: rather one top-up too few. */

@@ -17,7 +17,10 @@ export const unreadableCard = (errors: string[]): string =>
 
 export const noDestination = 'Keine Zieladresse für diese Kette hinterlegt — nichts gesendet.';
 
-export const newAddress = 'Die Adresse ist neu. Prüfe Adresse und Kartenstand, dann buche noch einmal auf.';
+export const untakenAddress = 'Die Adresse im Feld gilt noch nicht. Drücke erst „Adressen übernehmen“.';
+
+export const noLongerWanted =
+  'Trockenlauf, Automatik oder Adresse sind umgestellt, deshalb wurde nichts gesendet.';
 
 export const noRate =
   'Nicht aufgebucht: der Wechselkurs EUR/USDT war nicht abrufbar. Mit geschätztem Kurs würde der Betrag danebenliegen.';

@@ -26,7 +26,10 @@ const withoutReason = /"retCode":\s*"?131001\b.*"retMsg":\s*"openapi svc error\W
 
 type Adapter = NonNullable<Awaited<ReturnType<typeof connectAdapter>>>;
 
-/** Sends the coin from the exchange account, once. Never raises. What has not left by `latest` is not sent any more. */
+/**
+ * Sends the coin from the exchange account, once. Never raises. What has not left by `latest` is not sent any more, nor
+ * what `beforeSigning` raises an error for.
+ */
 export async function withdrawViaAdapter(
   connection: ConnectionRecord,
   asset: string,
@@ -34,6 +37,7 @@ export async function withdrawViaAdapter(
   address: string,
   network: string,
   latest = Infinity,
+  beforeSigning = () => {},
 ): Promise<WithdrawResult> {
   if (!(amount > 0)) return { ok: false, fehler: 'Betrag muss größer als 0 sein.' };
   const destination = address.trim();
@@ -44,7 +48,12 @@ export async function withdrawViaAdapter(
   try {
     adapter = await connectAdapter(connection);
     if (!adapter) return { ok: false, fehler: `${exchange} wird nicht unterstützt.` };
-    refuseToSendAfter(latest, adapter);
+    checkBeforeSigning(adapter, () => {
+      if (Date.now() > latest) {
+        throw new Error('Die Vorbereitung hat zu lange gedauert, deshalb wurde nichts gesendet.');
+      }
+      beforeSigning();
+    });
     const params = { network, ...(exchange === 'bybit' && bybitParams()) };
     const { id } = await adapter.withdraw(asset, amount, destination, undefined, params);
     return { ok: true, id };
@@ -63,13 +72,14 @@ export async function withdrawViaAdapter(
 /** The id makes a withdrawal that arrives twice one: a client may repeat a request by itself when its network changes. */
 const bybitParams = () => ({ accountType: 'FUND,UTA', forceChain: 1, requestId: randomBytes(16) });
 
-/** A page may sleep for hours between any two steps. Signing is the last one, and a signature holds for seconds. */
-function refuseToSendAfter(latest: number, adapter: Adapter): void {
+/**
+ * A page may sleep for hours between any two steps, and the user may change his mind. Signing is the last one, and a
+ * signature holds for seconds.
+ */
+function checkBeforeSigning(adapter: Adapter, check: () => void): void {
   const sign = adapter.sign.bind(adapter);
   adapter.sign = (path, ...rest) => {
-    if (path.includes(withdrawalPath) && Date.now() > latest) {
-      throw new Error('Die Vorbereitung hat zu lange gedauert, deshalb wurde nichts gesendet.');
-    }
+    if (path.includes(withdrawalPath)) check();
     return sign(path, ...rest);
   };
 }

@@ -1,4 +1,4 @@
-import { isSilence, messageOf, reasonOf, withoutSecrets, withoutWebPage } from './failures.ts';
+import { blamesClock, isSilence, messageOf, reasonOf, withoutSecrets, withoutWebPage } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, UnreadReason, WalletType } from './records.ts';
 
 /** Reads the rows of one wallet. */
@@ -54,7 +54,8 @@ export function reportedFailures(
 export function unreadAfter(failures: PartFailure[], refusesKey: RegExp): UnreadReason | undefined {
   const errors = failures.filter(isMainWallet).map(({ error }) => error);
   if (errors.length === 0) return undefined;
-  if (errors.some((error) => refusesKey.test(messageOf(error)))) return 'refused';
+  const messages = errors.map(messageOf);
+  if (messages.some((message) => refusesKey.test(message) && !blamesClock(message))) return 'refused';
   return errors.every(isSilence) ? 'silent' : 'failed';
 }
 

@@ -22,14 +22,17 @@ export function readCardAddresses(): CardAddresses | undefined {
 /** Like `readCardAddresses`, but an address that the user emptied is empty text, one never entered is absent. */
 export function readAddressFields(): CardAddresses {
   try {
-    return {
-      evm: localStorage.getItem(keys.evm) ?? undefined,
-      solana: localStorage.getItem(keys.solana) ?? undefined,
-    };
+    return readAddressesFrom(localStorage);
   } catch {
     return {};
   }
 }
+
+/** The same; raises when the store fails. */
+export const readAddressesFrom = (texts: Pick<Storage, 'getItem'>): CardAddresses => ({
+  evm: texts.getItem(keys.evm) ?? undefined,
+  solana: texts.getItem(keys.solana) ?? undefined,
+});
 
 /** Stores what the user entered for Base and Arbitrum, emptied or not; gives whether the store took it. */
 export function storeEnteredAddress(evm: string): boolean {

@@ -1,7 +1,7 @@
 import { connectionStore, newConnectionId } from './connectionStore.ts';
 import { deviceSync } from './deviceSync.ts';
 import type { ExchangeOption } from './exchangeCatalogue.ts';
-import type { ConnectionRecord, Outcome } from './records.ts';
+import type { BalanceSnapshot, ConnectionRecord, Outcome } from './records.ts';
 import { testConnection } from './snapshots.ts';
 
 /** What the user typed into the connection form. */
@@ -52,6 +52,12 @@ export async function retestConnection(connection: ConnectionRecord, onStarted: 
   onStarted();
   await connectionStore.update(id, await runTest(connection));
 }
+
+/** Whether the account could be read after its last test, even if other wallets than the main one failed. */
+export const isReadSinceTest = (
+  { lastTestAt = '' }: ConnectionRecord,
+  snapshot: BalanceSnapshot | undefined,
+): boolean => snapshot !== undefined && !snapshot.unread && snapshot.fetchedAt > lastTestAt;
 
 function trimAll({ label, apiKey, apiSecret, passphrase }: ConnectionDraft): ConnectionDraft {
   return {

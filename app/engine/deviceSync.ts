@@ -11,6 +11,10 @@ import { createSyncSettings, emptyMemory } from './syncSettings.ts';
 /** `idle`: sync is not set up on this device. */
 export type SyncResult = { status: 'idle' } | { status: 'error'; message: string } | SharedState;
 
+/** For whoever has switched sync on with the result `pushed`: a mistyped password opens a state of its own. */
+export const nothingFound =
+  'Unter diesem Passwort lag noch nichts. Hast du schon einen Stand, dann deaktiviere den Sync unter „Verbindungen“ und nimm dessen Passwort.';
+
 export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = true) {
   const { storage, pull } = surroundings;
   const syncSettings = createSyncSettings(storage);

@@ -1,5 +1,5 @@
 import { exchangeCatalogue } from './exchangeCatalogue.ts';
-import type { ConnectionRecord } from './records.ts';
+import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 /** Whether both connections open the same account with the same key. */
 export function haveSameAccess(one: ConnectionRecord, other: ConnectionRecord): boolean {
@@ -20,3 +20,15 @@ export const withoutDoubles = (connections: ConnectionRecord[]): ConnectionRecor
   connections.filter(
     (record, index) => connections.findIndex((other) => haveSameAccess(record, other)) === index,
   );
+
+/** The snapshot of the account that a connection opens. It may bear the name of another one with the same access. */
+export function snapshotOf(
+  connection: ConnectionRecord,
+  snapshots: BalanceSnapshot[],
+  connections: ConnectionRecord[],
+): BalanceSnapshot | undefined {
+  const doubles = connections.filter((other) => haveSameAccess(connection, other));
+  return [connection, ...doubles]
+    .map(({ id }) => snapshots.find(({ connectionId }) => connectionId === id))
+    .find((snapshot) => snapshot !== undefined);
+}

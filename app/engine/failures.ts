@@ -29,9 +29,21 @@ const webPage = /:?\s*<(!doctype|html)\b.*/is;
 export const withoutWebPage = (text: string): string =>
   text.replace(webPage, ': keine lesbare Antwort der Börse');
 
+/** Fields, parameters and paths have such names, too. Kraken's "Invalid nonce" often has another reason. */
+const wordsOnTime = /(?<!\/)timestamp(?!\w*(\\?["']\s*:|\s*[=>]))|invalid_nonce|request_expired/i;
+
+/** Whether an exchange refuses a request for its time. */
+export const blamesClock = (text: string): boolean => wordsOnTime.test(withoutWebPage(text));
+
+export const wrongClock =
+  'Die Uhr dieses Geräts geht wohl falsch. Synchronisiere sie in den Einstellungen für Datum und Uhrzeit.';
+
+/** The exchange's words, behind what helps if they blame the clock. */
+export const withClockAdvice = (text: string): string => (blamesClock(text) ? `${wrongClock} ${text}` : text);
+
 /** Whether the exchange itself turned the key away. */
 export const isKeyRefused = (error: unknown): boolean =>
-  error instanceof AuthenticationError && !webPage.test(error.message);
+  error instanceof AuthenticationError && !webPage.test(error.message) && !blamesClock(error.message);
 
 /** An answer that is no success, to a request of the app's own clients. */
 export class FailedAnswer extends Error {

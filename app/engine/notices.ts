@@ -1,3 +1,4 @@
+import { blamesClock, withClockAdvice } from './failures.ts';
 import { formatMoment } from './formats.ts';
 import { walletOf } from './keptBalances.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
@@ -62,7 +63,8 @@ function reasonOf({ unread, keptBecause, errors = [] }: BalanceSnapshot): string
   // A key that is refused for the main wallet is refused for all others, too.
   const told = unread ? errors.slice(0, 1) : errors;
   const reason = told.map(withoutAddress).join('; ');
-  return (keptBecause ?? unread) === 'refused' ? `Schlüssel abgelehnt: ${reason}` : reason;
+  const isRefused = (keptBecause ?? unread) === 'refused' && !blamesClock(reason);
+  return isRefused ? `Schlüssel abgelehnt: ${reason}` : withClockAdvice(reason);
 }
 
 /** The exchange's own words, without the adapter's id and what was asked. */

@@ -1,6 +1,6 @@
 import { connectionStore } from './connectionStore.ts';
 import { deviceSync, isSyncEnabled } from './deviceSync.ts';
-import { withoutDoubles } from './doubleConnections.ts';
+import { snapshotOf, withoutDoubles } from './doubleConnections.ts';
 import { keepLast } from './keptBalances.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { createRunOrder } from './runOrder.ts';
@@ -29,11 +29,24 @@ export function createPortfolio() {
     for (const listener of listeners) listener();
   }
 
-  /** The snapshots of connections that still exist and count. */
-  function existing(balances: BalanceSnapshot[], connections = state.connections ?? []): BalanceSnapshot[] {
-    const ids = new Set(withoutDoubles(connections).map(({ id }) => id));
-    const kept = balances.filter(({ connectionId }) => ids.has(connectionId));
-    return kept.length === balances.length ? balances : kept;
+  /**
+   * The snapshots of connections that still exist and count. Where a key was entered twice and one of the two is gone,
+   * the other one takes its snapshot over: `former` is the list for which the balances were read.
+   */
+  function existing(
+    balances: BalanceSnapshot[],
+    former: ConnectionRecord[] = [],
+    connections = state.connections ?? [],
+  ): BalanceSnapshot[] {
+    const counted = withoutDoubles(connections);
+    const ids = new Set(counted.map(({ id }) => id));
+    if (balances.every(({ connectionId }) => ids.has(connectionId))) return balances;
+    return counted.flatMap((connection) => {
+      const { id: connectionId } = connection;
+      const snapshot = snapshotOf(connection, balances, former);
+      if (!snapshot) return [];
+      return snapshot.connectionId === connectionId ? snapshot : { ...snapshot, connectionId };
+    });
   }
 
   async function refreshBalances(): Promise<void> {
@@ -43,7 +56,7 @@ export function createPortfolio() {
     try {
       const balances = await Promise.all(withoutDoubles(connections).map(fetchConnectionSnapshot));
       if (!refreshes.deliver(run)) return;
-      change({ balances: keepLast(existing(balances), state.balances) });
+      change({ balances: keepLast(existing(balances, connections), state.balances) });
       rememberBalances(state.balances);
     } finally {
       if (refreshes.isLatest(run)) change({ isRefreshing: false });
@@ -54,7 +67,10 @@ export function createPortfolio() {
     const run = loads.start();
     const [connections, isSyncOn] = await Promise.all([connectionStore.load(), isSyncEnabled()]);
     if (!loads.deliver(run)) return;
-    change({ connections, isSyncOn, balances: existing(state.balances, connections) });
+    const balances = existing(state.balances, state.connections, connections);
+    // The page may close before the next answer comes.
+    if (balances !== state.balances) rememberBalances(balances);
+    change({ connections, isSyncOn, balances });
     void refreshBalances();
   }
 

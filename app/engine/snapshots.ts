@@ -5,7 +5,7 @@ import { readAdapterRows } from './adapterRows.ts';
 import { connectAdapter } from './adapters.ts';
 import { closedWallets, createSnapshot, readParts } from './balanceParts.ts';
 import { hasFundingAccount } from './exchangeCatalogue.ts';
-import { isKeyRefused, isSilence, noServer, reasonOf, withoutSecrets } from './failures.ts';
+import { isKeyRefused, isSilence, noServer, reasonOf, withClockAdvice, withoutSecrets } from './failures.ts';
 import type { BalanceSnapshot, ConnectionRecord } from './records.ts';
 
 export interface ConnectionTestResult {
@@ -93,7 +93,7 @@ export async function testConnection(connection: ConnectionRecord): Promise<Conn
 }
 
 const explanations: Partial<Record<NonNullable<BalanceSnapshot['unread']>, string>> = {
-  refused: 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP und Ablauf.',
+  refused: 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP, Ablauf und Uhrzeit.',
   silent: 'Börse nicht erreichbar. Teste später erneut.',
 };
 
@@ -101,7 +101,7 @@ const explanations: Partial<Record<NonNullable<BalanceSnapshot['unread']>, strin
 function explainFailure(words: string, unread: NonNullable<BalanceSnapshot['unread']>): string {
   if (words.includes(noServer)) return noServer;
   const explanation = explanations[unread];
-  return explanation ? `${explanation} ${words}` : words;
+  return explanation ? `${explanation} ${words}` : withClockAdvice(words);
 }
 
 /** The main account is all or nothing: an adapter reads it in one call. */

@@ -21,6 +21,8 @@ export type PulledState = { found: false } | ({ found: true } & SyncState);
 /** Another device uploaded after this one had pulled. */
 export class SyncConflict extends Error {}
 
+const otherPage = 'Statt des Sync-Dienstes antwortet eine andere Seite. Lade die App neu und melde dich an.';
+
 export function syncRequest(method: string, suffix: string, body?: object): Promise<Response> {
   return timedFetch(syncServiceUrl + suffix, {
     method,
@@ -38,7 +40,7 @@ export async function pullSyncState(password: string): Promise<PulledState> {
   const syncId = await deriveSyncId(password);
   const response = await syncRequest('GET', `?sync_id=${encodeURIComponent(syncId)}`);
   if (!response.ok) throw new Error(`Sync-Abruf fehlgeschlagen (HTTP ${response.status}).`);
-  const answer: SyncEnvelope = await response.json();
+  const answer = parseAnswer(await response.text());
   if (answer.found !== true) return { found: false };
 
   const wrongPassword = 'Falsches Sync-Passwort — Entschlüsselung fehlgeschlagen.';
@@ -59,7 +61,20 @@ export async function pushSyncState(
   const payload: SyncPayload = { connections, revision, ...(hasAddress && { bleap }), anfang };
   const envelope = await seal(password, payload);
   const response = await syncRequest('POST', '', { sync_id: syncId, ...envelope, vorher });
-  if (response.ok) return;
+  if (response.ok) {
+    // What a service says here is its own matter, but a web page has stored nothing.
+    if (/^\s*</.test(await response.text().catch(() => ''))) throw new Error(otherPage);
+    return;
+  }
   const message = `Sync-Hochladen fehlgeschlagen (HTTP ${response.status}).`;
   throw response.status === 409 ? new SyncConflict(message) : new Error(message);
+}
+
+function parseAnswer(text: string): SyncEnvelope {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    // An answer that breaks off begins like a whole one.
+    throw /^\s*[^\s{]/.test(text) ? new Error(otherPage) : error;
+  }
 }

@@ -56,7 +56,12 @@ export function AppRoot() {
           </Suspense>
         )}
         {connections && tab === 'settings' && (
-          <ConnectionsScreen connections={connections} isSyncOn={isSyncOn} onChange={reloadConnections} />
+          <ConnectionsScreen
+            connections={connections}
+            balances={balances}
+            isSyncOn={isSyncOn}
+            onChange={reloadConnections}
+          />
         )}
       </main>
     </>

@@ -1,7 +1,7 @@
-import { type InputHTMLAttributes, useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { Sign } from './Sign.tsx';
 
-interface Props extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange'> {
+interface Props extends Omit<ComponentProps<'input'>, 'onChange'> {
   /** Names the button that shows or masks the text. */
   toggleLabel: string;
   onChange: (text: string) => void;
@@ -13,11 +13,11 @@ export function SecretField({ toggleLabel, onChange, ...input }: Props) {
   return (
     <span className="secret-field">
       <input
-        {...input}
-        type={isShown ? 'text' : 'password'}
         autoComplete="off"
         autoCapitalize="off"
         spellCheck={false}
+        {...input}
+        type={isShown ? 'text' : 'password'}
         onChange={({ target }) => onChange(target.value)}
       />
       <button type="button" className="plain" aria-label={toggleLabel} onClick={() => setIsShown(!isShown)}>

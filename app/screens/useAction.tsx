@@ -1,10 +1,19 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Outcome } from '../engine/records.ts';
 
-/** Runs what a button starts, and keeps whether it still runs and what it said or raised. A plain text is good news. */
-export function useAction() {
+/**
+ * Runs what a button starts, and keeps whether it still runs and what it said or raised, for as long as given. A plain
+ * text is good news.
+ */
+export function useAction(keptForMs?: number) {
   const [isBusy, setIsBusy] = useState(false);
   const [outcome, setOutcome] = useState<Outcome>();
+
+  useEffect(() => {
+    if (!outcome || keptForMs === undefined) return;
+    const timer = setTimeout(() => setOutcome(undefined), keptForMs);
+    return () => clearTimeout(timer);
+  }, [outcome, keptForMs]);
 
   async function run(failureText: string, action: () => Promise<Outcome | string | void>): Promise<void> {
     setIsBusy(true);

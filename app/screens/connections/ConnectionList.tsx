@@ -1,11 +1,13 @@
-import { retestConnection } from '../../engine/connectionChanges.ts';
+import { isReadSinceTest, retestConnection } from '../../engine/connectionChanges.ts';
 import { connectionStore } from '../../engine/connectionStore.ts';
-import type { ConnectionRecord } from '../../engine/records.ts';
+import { snapshotOf } from '../../engine/doubleConnections.ts';
+import type { BalanceSnapshot, ConnectionRecord } from '../../engine/records.ts';
 import { europeanHint } from '../../engine/snapshots.ts';
 import { OutcomeText, useAction } from '../useAction.tsx';
 
 interface Props {
   connections: ConnectionRecord[];
+  balances: BalanceSnapshot[];
   isSyncOn: boolean;
   /** The stored list is another one. */
   onChange: () => Promise<void>;
@@ -15,7 +17,7 @@ interface Props {
 
 const shownMessageLength = 200;
 
-export function ConnectionList({ connections, isSyncOn, onChange, onChanged }: Props) {
+export function ConnectionList({ connections, balances, isSyncOn, onChange, onChanged }: Props) {
   const { outcome, run } = useAction();
 
   const retest = (connection: ConnectionRecord) =>
@@ -40,7 +42,10 @@ export function ConnectionList({ connections, isSyncOn, onChange, onChanged }: P
       <ul className="connection-rows">
         {connections.map((connection) => (
           <li key={connection.id}>
-            <ConnectionSummary connection={connection} />
+            <ConnectionSummary
+              connection={connection}
+              snapshot={snapshotOf(connection, balances, connections)}
+            />
             <div className="actions">
               <button type="button" onClick={() => void retest(connection)}>
                 Erneut testen
@@ -66,10 +71,19 @@ function shorten(message: string): string {
     : message;
 }
 
-function ConnectionSummary({ connection }: { connection: ConnectionRecord }) {
+interface SummaryProps {
+  connection: ConnectionRecord;
+  snapshot: BalanceSnapshot | undefined;
+}
+
+function ConnectionSummary({ connection, snapshot }: SummaryProps) {
   // A damaged record must be shown, too: it can be removed only here.
   const known: Partial<ConnectionRecord> = connection;
-  const { label, exchange, apiKey = '', lastTestStatus, lastTestMessage = '' } = known;
+  const { label, exchange, apiKey = '' } = known;
+  // What was wrong then may be right by now.
+  const isOutdated = known.lastTestStatus === 'error' && isReadSinceTest(connection, snapshot);
+  const lastTestStatus = isOutdated ? 'ok' : known.lastTestStatus;
+  const lastTestMessage = isOutdated ? '' : (known.lastTestMessage ?? '');
   const message = shorten(lastTestMessage);
   return (
     <div>

@@ -1,5 +1,5 @@
 import { shareLocalChange } from '../../engine/connectionChanges.ts';
-import type { ConnectionRecord } from '../../engine/records.ts';
+import type { BalanceSnapshot, ConnectionRecord } from '../../engine/records.ts';
 import { syncConfigured } from '../../engine/settings.ts';
 import { Sign } from '../Sign.tsx';
 import { BackupCard } from './BackupCard.tsx';
@@ -9,11 +9,12 @@ import { SyncCard } from './SyncCard.tsx';
 
 interface Props {
   connections: ConnectionRecord[];
+  balances: BalanceSnapshot[];
   isSyncOn: boolean;
   onChange: () => Promise<void>;
 }
 
-export function ConnectionsScreen({ connections, isSyncOn, onChange }: Props) {
+export function ConnectionsScreen({ connections, balances, isSyncOn, onChange }: Props) {
   /** Shows a change that was made here, and hands it to the other devices. */
   function publish() {
     void onChange();
@@ -34,7 +35,7 @@ export function ConnectionsScreen({ connections, isSyncOn, onChange }: Props) {
       {syncConfigured && <SyncCard isSyncOn={isSyncOn} onChange={onChange} />}
       <BackupCard connectionCount={connections.length} onChange={onChange} />
       <ConnectionForm onSaved={publish} />
-      <ConnectionList connections={connections} isSyncOn={isSyncOn} onChange={onChange} onChanged={publish} />
+      <ConnectionList {...{ connections, balances, isSyncOn, onChange }} onChanged={publish} />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { deviceSync } from '../../engine/deviceSync.ts';
+import { deviceSync, nothingFound } from '../../engine/deviceSync.ts';
 import { checkSyncPassword } from '../../engine/syncPassword.ts';
 import { Button } from '../Button.tsx';
 import { onEnter } from '../onEnter.ts';
@@ -27,7 +27,7 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
       setPassword('');
       return result.status === 'adopted'
         ? 'Verbindungen vom anderen Gerät übernommen.'
-        : 'Sync aktiv — aktueller Stand hochgeladen.';
+        : `Sync aktiv — aktueller Stand hochgeladen. ${nothingFound}`;
     });
 
   const canEnable = !isBusy && password.trim().length >= 6;

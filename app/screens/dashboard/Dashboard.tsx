@@ -29,7 +29,7 @@ interface Props {
 export function Dashboard({ connections, balances, loading, isSyncOn, onRefresh, onRestored }: Props) {
   const [currency, setCurrency] = useState(recallCurrency);
   useEffect(() => rememberCurrency(currency), [currency]);
-  const { quotes, failure, withoutPair, isPending } = useQuotes(balances);
+  const { quotes, failure, withoutPair, unpriced, isPending } = useQuotes(balances);
   const assets = useMemo(() => valueAssets(balances, quotes, currency), [balances, quotes, currency]);
   // Where nothing could be read, nobody knows whether nothing is held.
   const isAnythingRead = balances.some(
@@ -71,6 +71,7 @@ export function Dashboard({ connections, balances, loading, isSyncOn, onRefresh,
         balances={balances}
         quoteFailure={failure}
         withoutPair={withoutPair}
+        unpriced={unpriced}
       />
       {isPending && (loading || balances.length > 0) ? (
         <div className="card placeholder" />

@@ -1,7 +1,8 @@
 import { type FormEvent, useState } from 'react';
-import { deviceSync } from '../../engine/deviceSync.ts';
+import { deviceSync, nothingFound } from '../../engine/deviceSync.ts';
 import { syncConfigured } from '../../engine/settings.ts';
 import { Button } from '../Button.tsx';
+import { SecretField } from '../SecretField.tsx';
 import { Sign } from '../Sign.tsx';
 import { OutcomeText, useAction } from '../useAction.tsx';
 
@@ -28,9 +29,11 @@ export function SignInBox({ isSyncOn, onRestored }: Props) {
       setPassword('');
       return result.status === 'adopted'
         ? 'Angemeldet — Verbindungen wurden übernommen.'
-        : 'Angemeldet — dieser Stand ist jetzt gesichert.';
+        : `Angemeldet — dieser Stand ist jetzt gesichert. ${nothingFound}`;
     });
   }
+
+  const isTooShort = password.trim().length < 6;
 
   if (!syncConfigured) return null;
   if (isSyncOn) {
@@ -55,19 +58,20 @@ export function SignInBox({ isSyncOn, onRestored }: Props) {
       {isOpen ? (
         <form onSubmit={signIn}>
           <div className="field-row">
-            <input
+            <SecretField
               ref={focus}
-              type="password"
               autoComplete="current-password"
               aria-label="Passwort"
               placeholder="Passwort (mind. 6 Zeichen)"
+              toggleLabel="Eingabe anzeigen oder verbergen"
               value={password}
-              onChange={({ target }) => setPassword(target.value)}
+              onChange={setPassword}
             />
-            <Button type="submit" className="primary" disabled={isBusy || password.trim().length < 6}>
+            <Button type="submit" className="primary" disabled={isBusy || isTooShort}>
               {isBusy ? 'Prüfe…' : 'Anmelden'}
             </Button>
           </div>
+          {password && isTooShort && <p className="warn">Das Passwort braucht mindestens 6 Zeichen.</p>}
           <p className="muted">
             Neu hier? Sobald du eine Börse verbunden hast, legt dasselbe Feld das Konto an. Merke dir das
             Passwort gut — ohne es kommen wir an deine verschlüsselten Daten nicht heran.

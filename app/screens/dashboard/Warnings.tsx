@@ -7,16 +7,23 @@ interface Props {
   balances: BalanceSnapshot[];
   quoteFailure: string;
   withoutPair: string[];
+  /** Assets that the total lacks because their prices failed. */
+  unpriced: string[];
 }
 
 /** What is missing from the figures, and why. */
-export function Warnings({ connections, balances, quoteFailure, withoutPair }: Props) {
+export function Warnings({ connections, balances, quoteFailure, withoutPair, unpriced }: Props) {
   const notices = connectionNotices(balances, connections);
   return (
     <>
       {quoteFailure && (
         <p className="notice">
           <Sign emoji="⚠️" /> Kurse nicht abrufbar — {quoteFailure}. Es gelten die letzten bekannten Kurse.
+        </p>
+      )}
+      {unpriced.length > 0 && (
+        <p className="notice">
+          <Sign emoji="⚠️" /> Ohne Kurs und deshalb nicht in der Summe: <strong>{unpriced.join(', ')}</strong>
         </p>
       )}
       {withoutPair.length > 0 && (

@@ -16,6 +16,8 @@ interface Prices {
   /** Whose prices could not be read, or what else went wrong. */
   failure: string;
   withoutPair: string[];
+  /** Assets whose prices failed, and were never known here. */
+  unpriced: string[];
   /** No price is known yet, but one may come any moment. */
   isPending: boolean;
 }
@@ -24,7 +26,8 @@ const patienceMs = 10_000;
 
 function lastPrices(): Prices {
   const quotes = recallQuotes();
-  return { quotes, failure: '', withoutPair: recallWithoutPair(), isPending: quotes.length === 0 };
+  const isPending = quotes.length === 0;
+  return { quotes, failure: '', withoutPair: recallWithoutPair(), unpriced: [], isPending };
 }
 
 /** The prices of everything held: the last known ones at once, new ones whenever the balances change. */
@@ -41,13 +44,15 @@ export function useQuotes(balances: BalanceSnapshot[]): Prices {
     async function collect() {
       const found = await collectQuotes(balances);
       if (!runs.deliver(run)) return;
-      const { quotes, failed, unpriced } = withLastQuotes(found, lastQuotes.current, balances);
+      const known = withLastQuotes(found, lastQuotes.current, balances);
+      const { quotes, failed } = known;
       lastQuotes.current = quotes;
-      const withoutPair = assetsWithoutPair({ failed, unpriced }, balances);
+      const withoutPair = assetsWithoutPair(known, balances);
+      const unpriced = known.unpriced.filter((asset) => !withoutPair.includes(asset));
       rememberQuotes(quotes);
       rememberWithoutPair(withoutPair);
       const failure = failed.map(({ exchange }) => exchangeDisplayNames[exchange] ?? exchange).join(', ');
-      setPrices({ quotes, failure, withoutPair, isPending: false });
+      setPrices({ quotes, failure, withoutPair, unpriced, isPending: false });
     }
 
     function fail(error: unknown) {
@@ -61,5 +66,6 @@ export function useQuotes(balances: BalanceSnapshot[]): Prices {
     return () => clearTimeout(patience);
   }, [balances, isAnythingHeld, runs]);
 
-  return isAnythingHeld ? prices : { ...prices, withoutPair: [], isPending: balances.length === 0 };
+  if (isAnythingHeld) return prices;
+  return { ...prices, withoutPair: [], unpriced: [], isPending: balances.length === 0 };
 }

@@ -7,6 +7,7 @@ import { expectAccessible, expectAnswer, shareBrowser, startTallora, tab, type T
 shareBrowser();
 
 const sendLabel = 'Jetzt aufbuchen — echtes Geld';
+const untaken = 'Die Adresse im Feld gilt noch nicht. Drücke erst „Adressen übernehmen“.';
 const logOf = (page: Page) => page.locator('.log li');
 
 describe.concurrent('card', { timeout: 90_000 }, () => {
@@ -29,8 +30,12 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       'Die Empfangsadresse stimmt nicht. Kopiere sie noch einmal aus der Bleap-App.',
     );
     await address.fill(card.evm);
+    const armButton = page.getByRole('button', { name: 'Scharf schalten — echtes Geld' });
+    expect(await armButton.isDisabled()).toBe(true);
+    await page.getByText(untaken, { exact: true }).waitFor();
     await page.getByRole('button', { name: 'Adressen übernehmen' }).click();
     await page.getByText('80,00 EUR').waitFor();
+    expect(await page.getByText(untaken).count()).toBe(0);
 
     await page.getByLabel('Max. je Aufbuchung (€)').fill('300');
     await page
@@ -60,7 +65,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     await page.evaluate(() => localStorage.removeItem('bleap_verlauf'));
     await page.reload();
     await tab(page, 'Karte').click();
-    await page.getByRole('button', { name: 'Scharf schalten — echtes Geld' }).click();
+    await armButton.click();
     const sendButton = page.getByRole('button', { name: sendLabel });
     const other = await page.context().newPage();
     await other.goto(page.url());
@@ -117,10 +122,14 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       await expectAccessible(page);
 
       faults.bybit = undefined;
+      await page.evaluate(keepTimersOfMinutes(10));
       await page.keyboard.press('Enter');
       await expectAnswer(page, sendLabel, 'status', '255,20 USDC unterwegs');
       expect(await page.getByRole('button', { name: sendLabel }).isDisabled()).toBe(true);
       expect(withdrawals).toHaveLength(1);
+      await page.evaluate(`kept.forEach((callBack) => callBack())`);
+      await page.locator('.top-up .outcome').waitFor({ state: 'detached' });
+      expect(await logOf(page).first().innerText()).toMatch('255,20 USDC unterwegs');
     },
   );
 
@@ -218,6 +227,11 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
     const whatItDoes =
       'Beim Öffnen des Tabs „Karte“ wird sofort geprüft und bei Bedarf aufgebucht, danach alle 10 Minuten. Nächste Prüfung in 10 Min. In den anderen Tabs und bei geschlossener App passiert nichts.';
     await page.getByText(whatItDoes).waitFor();
+    await page.getByLabel('Empfangsadresse').press('x');
+    await page.getByText(`Es wird nichts aufgebucht. ${untaken}`).waitFor();
+    expect(await page.getByText(/Nächste Prüfung/).count()).toBe(0);
+    // Nobody is kept from disarming.
+    await page.getByRole('button', { name: 'Zurück auf Trockenlauf' }).click();
     await page.getByRole('button', { name: 'Automatik stoppen' }).click();
     await page
       .getByText(/prüft die App alle 10 Minuten selbsttätig, solange der Tab „Karte“ ausgewählt/)
@@ -389,6 +403,14 @@ async function keepInStep(context: BrowserContext): Promise<void> {
 /** A click in the page itself: the browser's own ones wait for windows in the background. */
 const select = (name: string) =>
   `[...document.querySelectorAll('nav button')].find(({ textContent }) => textContent === '${name}')?.click()`;
+
+/** What waits that long comes only when the test calls it. */
+const keepTimersOfMinutes = (minutes: number) => `{
+  window.kept = [];
+  const wait = setTimeout;
+  window.setTimeout = (callBack, ms, ...rest) =>
+    ms === ${minutes * 60_000} ? kept.push(callBack) : wait(callBack, ms, ...rest);
+}`;
 
 function chooser(seed: number) {
   let state = seed * 7919;

@@ -17,7 +17,7 @@ import {
 shareBrowser();
 
 const password = 'Mulde Fichte Dienstag 4';
-const refused = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP und Ablauf.';
+const refused = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP, Ablauf und Uhrzeit.';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const listed = (page: Page) => cardOf(page, /^Verbindungen/).getByRole('listitem');
 
@@ -99,12 +99,20 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const { binance, bitget, bitpanda } = world.state.accounts;
     const desktop = await open([binance!]);
     await press(desktop, 'Anmelden oder Konto anlegen');
+    await desktop.getByLabel('Passwort').fill('kurz');
+    await desktop.getByText('Das Passwort braucht mindestens 6 Zeichen.').waitFor();
+    await press(desktop, 'Eingabe anzeigen oder verbergen');
+    expect(await desktop.getByLabel('Passwort').getAttribute('type')).toBe('text');
     await desktop.getByLabel('Passwort').fill('zu kurz');
     await desktop.keyboard.press('Enter');
     await desktop.getByText('Noch 5 Zeichen. Länge schützt hier mehr als Sonderzeichen').waitFor();
     await desktop.getByLabel('Passwort').fill(password);
     await desktop.keyboard.press('Enter');
-    await desktop.getByText('Angemeldet — dieser Stand ist jetzt gesichert.').waitFor();
+    await desktop
+      .getByText(
+        'Angemeldet — dieser Stand ist jetzt gesichert. Unter diesem Passwort lag noch nichts. Hast du schon einen Stand, dann deaktiviere den Sync unter „Verbindungen“ und nimm dessen Passwort.',
+      )
+      .waitFor();
 
     const phone = await open([], 390);
     await tab(phone, 'Verbindungen').click();

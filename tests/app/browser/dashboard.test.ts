@@ -176,6 +176,7 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     await page
       .getByText(/^⚠️ Kurse nicht abrufbar — Binance\. Es gelten die letzten bekannten Kurse\.$/)
       .waitFor();
+    await page.getByText(/^⚠️ Ohne Kurs und deshalb nicht in der Summe: .*\bBNB\b/).waitFor();
     await page.getByText(/^⚠️ Mein bitpanda: Schlüssel abgelehnt: 401 .*\.$/).waitFor();
     expect(await page.getByText('Ohne handelbares Paar').count()).toBe(0);
     expect(await rowsOf(page, /^Assets/)).toContain('BNB 4 — — Spot');
@@ -243,6 +244,9 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     await refresh();
     await shown(page, '6.172,41 €');
     expect(await page.getByText('angezeigt wird der Stand').count()).toBe(0);
+    await tab(page, 'Verbindungen').click();
+    await page.getByText('✓ verbunden').waitFor();
+    expect(await page.getByText('✗ Fehler').count()).toBe(0);
   });
 
   test('a wallet that does not answer keeps its last rows, until it does', async ({ onTestFinished }) => {

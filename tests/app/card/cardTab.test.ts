@@ -31,7 +31,13 @@ function openTab() {
     topUp: async (order) => void orders.push(order),
     readCard: async () => ({ eure: 80, eurePerChain: {}, usdc: 0, fehler: [], areEurosKnown: true }),
     fetchRate: async () => ({ rate: outside.rate, source: 'Binance' }),
-    addresses: { read: () => ({ evm: outside.evm }), store: () => true },
+    addresses: {
+      read: () => ({ evm: outside.evm }),
+      store: (address) => {
+        outside.evm = address;
+        return true;
+      },
+    },
     now: () => outside.now,
   });
   tab.setPortfolio(portfolio);
@@ -78,12 +84,38 @@ test('money goes only to an address whose balance was read', async () => {
   expect(orders.map(({ isAddressNew }) => isAddressNew)).toEqual([false, true]);
 });
 
+test('only who takes a typed address over makes it the card', async () => {
+  const { tab, outside, orders } = openTab();
+  const other = '0x8617E340B3D01FA5F11F306F4090FD50E238070D';
+  await tab.runAutoCheck();
+  for (const typed of [`${evm}x`, other]) {
+    tab.editAddress(typed);
+    // The payment that is being prepared must not leave beside "nothing is paid".
+    expect(orders[0]!.isPaused!()).toBe(true);
+    await tab.runAutoCheck();
+    expect(await tab.readNow()).toEqual({ text: 'Kartenstand gelesen: 80,00 €.', isError: false });
+    expect(tab.getState()).toMatchObject({ address: typed, reading: { addresses: { evm } } });
+  }
+  expect([outside.evm, orders.length]).toEqual([evm, 1]);
+  await tab.takeAddressOver();
+  await tab.runAutoCheck();
+  expect(orders.map(({ addresses }) => addresses.evm)).toEqual([evm, other]);
+  expect(orders[1]!.isPaused!()).toBe(false);
+});
+
 test('an open tab shows the address that device sync or another window has stored', () => {
   const { tab, store, outside } = openTab();
   const close = tab.open();
   outside.evm = evm.toLowerCase().replace('0x5', '0x6');
   store.refresh();
   expect(tab.getState().address).toBe(outside.evm);
+  // What is typed stays, and counts once it is stored from elsewhere.
+  tab.editAddress(evm);
+  store.refresh();
+  expect(tab.getState()).toMatchObject({ address: evm, isAddressEdited: true });
+  outside.evm = evm;
+  store.refresh();
+  expect(tab.getState().isAddressEdited).toBe(false);
   close();
 });
 

@@ -33,6 +33,9 @@ interface Case {
   euros?: number;
   isDryRun?: boolean;
   exchange?: string;
+  isAutomatic?: boolean;
+  /** What any window stores after the order, before the card is read or once the payment is booked. */
+  changes?: { when: 'reading' | 'booked'; key: string; text: string };
   /** How long ago the card was looked at: the page may have slept since. */
   sleptMs?: number;
   /** The text, or a matcher for it. */
@@ -55,6 +58,9 @@ const unclear = Object.entries(unclearAnswers).map(([code, text]): [string, Case
     withdrawals: 1,
   },
 ]);
+
+const otherCard = '0x8617E340B3D01FA5F11F306F4090FD50E238070D';
+const noLongerWanted = 'Trockenlauf, Automatik oder Adresse sind umgestellt, deshalb wurde nichts gesendet.';
 
 const cases: Record<string, Case> = {
   'an accepted one is booked': { logs: sent, isBooked: true, withdrawals: 1 },
@@ -101,6 +107,35 @@ const cases: Record<string, Case> = {
   'a page that slept before the request': {
     sleptMs: 119_500,
     logs: 'Aufbuchen fehlgeschlagen — Die Vorbereitung hat zu lange gedauert, deshalb wurde nichts gesendet.',
+  },
+  'a payment that is prepared while the dry run is switched on': {
+    changes: { when: 'booked', key: 'bleap_trocken', text: '1' },
+    logs: noLongerWanted,
+  },
+  'one of the automation, which is stopped': {
+    isAutomatic: true,
+    changes: { when: 'booked', key: 'bleap_auto', text: '0' },
+    logs: noLongerWanted,
+  },
+  'one by hand, while the automation is stopped': {
+    changes: { when: 'booked', key: 'bleap_auto', text: '0' },
+    logs: sent,
+    isBooked: true,
+    withdrawals: 1,
+  },
+  'one to a card that gives way to another': {
+    changes: { when: 'booked', key: 'bleap_evm', text: otherCard },
+    logs: noLongerWanted,
+  },
+  'one to a card whose address comes in small letters': {
+    changes: { when: 'booked', key: 'bleap_evm', text: '0x52908400098527886e0f7030069857d2e4169ee7' },
+    logs: sent,
+    isBooked: true,
+    withdrawals: 1,
+  },
+  'a change while the card is read': {
+    changes: { when: 'reading', key: 'bleap_evm', text: otherCard },
+    logs: noLongerWanted,
   },
   'a refusal': {
     fault: answer(131001, 'amount less than min'),
@@ -153,6 +188,7 @@ test.each([...Object.entries(cases), ...unclear])(
     onTestFinished(() => world.close());
     const { state } = world;
     const { address = state.card.evm, isDryRun = false, rateSource = 'Binance', exchange = 'bybit' } = given;
+    const { isAutomatic = false, changes } = given;
     const now = () => Date.now() - (given.sleptMs ?? 0);
     state.card.tokens.arbitrum.EURE = given.euros ?? 80;
     state.faults[given.service ?? 'bybit'] = given.fault;
@@ -160,6 +196,8 @@ test.each([...Object.entries(cases), ...unclear])(
     const texts = new Map([
       ['bleap_trocken', String(Number(isDryRun))],
       ['bleap_verlauf', JSON.stringify(before)],
+      ['bleap_auto', '1'],
+      ['bleap_evm', address],
     ]);
     const store = createCardStore({
       getItem: (key) => texts.get(key) ?? null,
@@ -170,12 +208,21 @@ test.each([...Object.entries(cases), ...unclear])(
       read: async () => onDisk,
       write: async (history: TopUpHistory) => void (onDisk = history),
     };
+    const change = (when: string) => {
+      if (changes?.when === when) texts.set(changes.key, changes.text);
+    };
     const topUp = createTopUp({
       store,
       bookings: createBookings(store, disk),
       exclusively: (_isDryRun, work) => work(),
-      readCard: readCardTokens,
-      withdraw: withdrawViaAdapter,
+      readCard: (owners) => {
+        change('reading');
+        return readCardTokens(owners);
+      },
+      withdraw: (...payment) => {
+        change('booked');
+        return withdrawViaAdapter(...payment);
+      },
       now,
     });
     await topUp({
@@ -184,7 +231,7 @@ test.each([...Object.entries(cases), ...unclear])(
       rate: { rate: 1.16, source: rateSource },
       addresses: { evm: address },
       isDryRun,
-      isAutomatic: false,
+      isAutomatic,
     });
 
     const { log, history } = store.read();

@@ -140,6 +140,21 @@ test.each([
   );
 });
 
+test.each([
+  [
+    'gateio',
+    { label: 'REQUEST_EXPIRED', message: 'gap between request Timestamp and server time exceeds 60' },
+  ],
+  ['cryptocom', { code: 40102, message: 'INVALID_NONCE' }],
+  ['kucoin', { code: '400002', msg: 'Invalid KC-API-TIMESTAMP' }],
+])('%s, %j: the clock is wrong, not the key', async (exchange, refusal) => {
+  const world = await startWorldForEngine();
+  onTestFinished(() => world.close());
+  world.state.faults[exchange] = { instead: refusal };
+  const { message } = await testConnection(connectionOf(world.state.accounts[exchange]!));
+  expect(message).toMatch(/^Die Uhr dieses Geräts geht wohl falsch\. /);
+});
+
 const unsendable = 'enthält ein Zeichen, das nicht gesendet werden kann.';
 
 test.each([

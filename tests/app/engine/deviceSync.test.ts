@@ -202,6 +202,24 @@ test('sync is on only when the server holds the state', async () => {
   expect(await listedIds()).toEqual(['mine']);
 });
 
+test('a login page in place of the service is called that, and has stored nothing', async () => {
+  await connectionStore.add(connection('mine'));
+  const send = fetch;
+  onTestFinished(() => void vi.stubGlobal('fetch', send));
+  const answerWith = (method: string, text: string) =>
+    vi.stubGlobal('fetch', async (path: string, init: RequestInit) =>
+      init.method === method ? new Response(text) : send(path, init),
+    );
+  const otherPage =
+    'Statt des Sync-Dienstes antwortet eine andere Seite. Lade die App neu und melde dich an.';
+  for (const method of ['GET', 'POST']) {
+    answerWith(method, '\n<!doctype html><p>Login</p>');
+    expect(await refusalOf(password)).toBe(otherPage);
+  }
+  answerWith('GET', '{"found":tr');
+  expect(await refusalOf(password)).toMatch(/JSON/);
+});
+
 test('a file that is no backup is refused before anything changes', async () => {
   await connectionStore.add(connection('mine'));
   const magic = 'tallora-backup-v1';

@@ -152,6 +152,10 @@ test.each<[changes: Partial<BalanceSnapshot>, text: string]>([
     { unread: 'kept', keptBecause: 'refused', errors: ['okx {"code":"50119"}. Siehe README.'] },
     'Schlüssel abgelehnt: {"code":"50119"}. Siehe README. Angezeigt wird der Stand vom 03.01.26, 05:00 Uhr.',
   ],
+  [
+    { unread: 'failed', errors: ['bybit {"retMsg":"check your server timestamp"}'] },
+    'Die Uhr dieses Geräts geht wohl falsch. Synchronisiere sie in den Einstellungen für Datum und Uhrzeit. {"retMsg":"check your server timestamp"}.',
+  ],
   [{ unread: 'failed', errors: ['kraken GET /proxy/kraken/0 404 Not Found'] }, '404 Not Found.'],
   [
     { errors: ['Futures: no right.'], balances: [{ ...rowOf(earn), readAt: at(4) }] },

@@ -182,7 +182,9 @@ const geoBlockLine = 'Binance Futures/Earn am Web nicht abrufbar (Geoblock) — 
 const blocked = errorPage(403, '<HTML><h1>Request blocked.</h1>');
 const invalidKey = errorPage(401, '{"code":-2015,"msg":"Invalid API-key"}');
 const noPassphrase = 'Bitget: Passphrase fehlt (in Settings ergänzen)';
-const refused = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP und Ablauf.';
+const refused = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP, Ablauf und Uhrzeit.';
+const wrongClock =
+  'Die Uhr dieses Geräts geht wohl falsch. Synchronisiere sie in den Einstellungen für Datum und Uhrzeit.';
 const silent = 'Börse nicht erreichbar. Teste später erneut.';
 
 interface Failure {
@@ -227,6 +229,24 @@ const failures: Record<string, Failure> = {
     exchange: 'bitget',
     answers: { ...emptyBitget, [assets]: errorPage(400, '{"code":"40037"}') },
     message: `${refused} Spot: Bitget /api/v2/spot/account/assets 400: {"code":"40037"}`,
+    unread: 'refused',
+  },
+  'a wrong clock': {
+    exchange: 'binance',
+    answers: { ...emptyBinance, [spot]: errorPage(400, '{"code":-1021,"msg":"Timestamp for this request"}') },
+    message: `${wrongClock} Spot: Binance /api/v3/account 400: {"code":-1021,"msg":"Timestamp for this request"}`,
+    unread: 'failed',
+  },
+  'Bitget: a wrong clock is no refused key': {
+    exchange: 'bitget',
+    answers: { ...emptyBitget, [assets]: errorPage(401, '{"msg":"Request timestamp expired"}') },
+    message: `${wrongClock} Spot: Bitget /api/v2/spot/account/assets 401: {"msg":"Request timestamp expired"}`,
+    unread: 'failed',
+  },
+  'Bitget: a refusal that only bears a time': {
+    exchange: 'bitget',
+    answers: { ...emptyBitget, [assets]: errorPage(401, '{"timestamp":1,"code":"40037"}') },
+    message: `${refused} Spot: Bitget /api/v2/spot/account/assets 401: {"timestamp":1,"code":"40037"}`,
     unread: 'refused',
   },
   'a wallet that refuses the key is told, but the account is connected': {

@@ -89,6 +89,25 @@ test('a key that was entered twice is asked and counted once, and goes on when o
   expect(portfolio.getState().connections).toHaveLength(4);
 });
 
+test('of a key that was entered twice, the other one takes the last balance over', async () => {
+  const key = { apiKey: 'key', apiSecret: 'secret' };
+  await connectionStore.save([connection('a', key), connection('b', key), connection('c')]);
+  const portfolio = createPortfolio();
+  await portfolio.reloadConnections();
+  for (const { answer } of fetches.splice(0)) await answer('old');
+  const [, untouched] = portfolio.getState().balances;
+  void portfolio.refreshBalances();
+  await connectionStore.remove('a');
+  await portfolio.reloadConnections();
+  expect(shown(portfolio)).toEqual(['b: old', 'c: old']);
+  expect(portfolio.getState().balances[1]).toBe(untouched);
+  // The page may be closed now.
+  expect(recallBalances()).toEqual(portfolio.getState().balances);
+  // So does it with what was asked for before.
+  for (const { answer } of fetches.splice(0, 2)) await answer('new');
+  expect(shown(portfolio)).toEqual(['b: new', 'c: new']);
+});
+
 test('a damaged memory costs only its damaged entries', () => {
   const whole = snapshotOf(connection('a'), 'BTC');
   const rows = [{ asset: 'BTC' }, { asset: 'BTC', total: 1, readAt: 'once' }];
