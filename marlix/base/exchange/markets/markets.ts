@@ -37,9 +37,12 @@ export class MarketsLink extends MarketTermsLink {
     throw new NotSupported(`${this.id} createExpiredOptionMarket () is not supported yet`);
   }
 
-  /** For `createExpiredOptionMarket`: the option of a date as in "240329", a strike, and the letter "C" or "P". */
+  /**
+   * For `createExpiredOptionMarket`: the option of a date as in "240329", a strike, and the letter "C" or "P". It may also
+   * be newer than the loaded markets: unless the terms name its size, that is the one of its listed kin.
+   */
   protected buildExpiredOption(date: string, strike: Str, letter: Str, terms: MarketTerms): Market {
-    return this.buildMarket({
+    const market = this.buildMarket({
       expiry: this.parse8601(this.convertExpireDate(date)),
       strike: this.parseNumber(strike),
       optionType: letter === 'C' ? 'call' : 'put',
@@ -49,6 +52,14 @@ export class MarketsLink extends MarketTermsLink {
       contractSize: 1,
       ...terms,
     });
+    const isKin = ({ option, base, quote, settle, contractSize }: Market) =>
+      option &&
+      contractSize !== undefined &&
+      base === market.base &&
+      quote === market.quote &&
+      settle === market.settle;
+    const kin = 'contractSize' in terms ? undefined : Object.values(this.markets ?? {}).find(isKin);
+    return kin ? { ...market, contractSize: kin.contractSize } : market;
   }
 
   marketOrNull(symbol?: Str): Market | undefined {

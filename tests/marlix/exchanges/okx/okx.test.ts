@@ -454,5 +454,11 @@ test('an option that is no longer listed is known by its id and by its symbol', 
   const option = { id: 'BTC-USD-240329-50000-C', symbol: 'BTC/USD:BTC-240329-50000-C', active: false };
   expect(exchange.safeMarket(option.id)).toMatchObject({ ...option, expiry: Date.UTC(2024, 2, 29) });
   expect(exchange.market(option.symbol)).toEqual(exchange.safeMarket(option.id));
+  expect(exchange.market(option.symbol).contractSize).toBe(1);
+  // One that is newer than the markets counts as its listed kin do.
+  const terms = { baseId: 'BTC', quoteId: 'USD', settleId: 'BTC', strike: 1, optionType: 'call' } as const;
+  exchange.setMarkets([exchange.buildMarket({ ...terms, id: 'kin', expiry: 1, contractSize: 0.01 })]);
+  expect(exchange.market(option.symbol).contractSize).toBe(0.01);
+  expect(exchange.market('ETH/USD:ETH-240329-50000-C').contractSize).toBe(1);
   expect(() => exchange.market('ABC-C')).toThrow(new BadSymbol('okx does not have market symbol ABC-C'));
 });
