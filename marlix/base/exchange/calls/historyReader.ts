@@ -17,6 +17,9 @@ const STEP = 10;
 /** Where pages go on and on, the exchange ignores the moment that it is asked for. */
 const MOST_PAGES_OF_A_MOMENT = 50;
 
+/** A few units of time fit into far fewer. */
+const MOST_CLOSE_PAGES = 1000;
+
 /** Reads a history so that nothing is missing before the last record that it gives. */
 export class HistoryReader {
   readonly #terms: HistoryTerms;
@@ -123,7 +126,7 @@ export class HistoryReader {
     const isFull = Math.max(length, page.records.length) >= terms.pageSize;
     if (!this.#asksBack || isFull || this.#cutLengths.has(length)) return false;
     const readClosely = (since: number, until: number) =>
-      new HistoryReader({ ...terms, since, until, limit: undefined, calls: Infinity }, false).read();
+      new HistoryReader({ ...terms, since, until, limit: undefined, calls: MOST_CLOSE_PAGES }, false).read();
     const { turns } = terms.rule;
     // What the page holds of the moment is known, so the next one is asked for, unless its cursor is that of another range.
     const isOfRange = turns?.cursor && valueBeside(page.answers.at(-1), turns.from ?? '') !== undefined;

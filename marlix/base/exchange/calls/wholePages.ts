@@ -66,7 +66,8 @@ async function askHalves(
   for (const ranges of [older, newer]) {
     let outcome: Outcome = 'known';
     for (const [from, to] of ranges) {
-      if (from >= to) break;
+      outcome = 'known';
+      if (from > to) break;
       outcome = compare(page, await ask(endsOnly ? undefined : from * unit, to * unit, {}));
       if (outcome !== 'full') break;
     }
@@ -82,7 +83,9 @@ function compare(page: Page, half: Page): Outcome {
   const wanted = new Set(half.records.map((record) => record.info));
   const others = half.answers.flatMap((answer) => listIn(answer)).filter((raw) => !wanted.has(raw));
   const all = page.answers.flatMap((answer) => listIn(answer));
-  if (others.some((raw) => !all.some((one) => agree(raw, one)))) return 'more';
+  const texts = new Set(all.map((raw) => JSON.stringify(raw)));
+  if (others.some((raw) => !texts.has(JSON.stringify(raw)) && !all.some((one) => agree(raw, one))))
+    return 'more';
   return lengthOf(half) >= lengthOf(page) ? 'full' : 'known';
 }
 
