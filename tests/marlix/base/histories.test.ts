@@ -413,7 +413,7 @@ test('a day whose pages begin before the start is read to its end', async () => 
 test.each([
   ['in one evening', 60_000, 3],
   ['in one moment', 0, 5],
-  ['of one order', 0.2, 12],
+  ['of one order', 0.2, 15],
 ])('ten records %s are no page that was cut off', async (_, apart, mostRequests) => {
   const exchange = build({ newestFirst: true });
   exchange.records = Array.from({ length: 10 }, (_entry, index) => ({

@@ -36,7 +36,7 @@ export async function isWholePage(doubt: Doubt): Promise<boolean> {
       await turnMoment(oldest * unit);
       return true;
     }
-    const records = await readClosely((oldest - 2) * unit, (newest + 2) * unit);
+    const records = await readClosely((oldest - NARROW) * unit, (newest + NARROW) * unit);
     return records !== undefined && records.length <= page.records.length;
   }
   return false;
@@ -45,7 +45,8 @@ export async function isWholePage(doubt: Doubt): Promise<boolean> {
 type Outcome = 'known' | 'more' | 'full';
 
 /**
- * All numbers are in the exchange's unit of time. An end of a range may count in or not, and adapters may add to it: the
+ * All numbers are in the exchange's unit of time. Where the page cannot be parted, neither half may hold any of it, and
+ * what lies between them is left to the caller. An end of a range may count in or not, and adapters may add to it: the
  * first one that leaves out a moment reaches up to it.
  */
 async function askHalves(
@@ -58,9 +59,9 @@ async function askHalves(
   const [first, last] = [Math.floor(start / unit) - 1, Math.floor(end / unit) + 1];
   const middle = Math.floor((oldest + newest) / 2);
   const isWide = newest - oldest >= NARROW;
-  const isMoment = newest === oldest;
-  const ends = isWide ? [middle + 1] : isMoment ? [oldest, oldest - 1, oldest - 2] : [oldest - 1];
-  const starts = isWide ? [middle] : isMoment ? [newest, newest + 1, newest + 2] : [newest + 1];
+  const most = isWide ? lengthOf(page) : 1;
+  const ends = isWide ? [middle + 1] : [oldest, oldest - 1, oldest - 2];
+  const starts = isWide ? [middle] : [newest, newest + 1, newest + 2];
   const older = ends.map((to) => [first, to] as const);
   const newer = endsOnly ? [] : starts.map((from) => [from, last] as const);
   for (const ranges of [older, newer]) {
@@ -68,7 +69,8 @@ async function askHalves(
     for (const [from, to] of ranges) {
       outcome = 'known';
       if (from > to) break;
-      outcome = compare(page, await ask(endsOnly ? undefined : from * unit, to * unit, {}));
+      const half = await ask(endsOnly ? undefined : from * unit, to * unit, {});
+      outcome = bringsAnother(page, half) ? 'more' : lengthOf(half) >= most ? 'full' : 'known';
       if (outcome !== 'full') break;
     }
     if (outcome !== 'known') return outcome;
@@ -76,17 +78,15 @@ async function askHalves(
   return 'known';
 }
 
-function compare(page: Page, half: Page): Outcome {
+/** Of records that are not wanted, too, another one shows that the page was cut off. */
+function bringsAnother(page: Page, half: Page): boolean {
   const known = new Set(page.records.map(textOf));
-  if (half.records.some((record) => !known.has(textOf(record)))) return 'more';
-  // Of records that are not wanted, too, another one shows that the page was cut off.
+  if (half.records.some((record) => !known.has(textOf(record)))) return true;
   const wanted = new Set(half.records.map((record) => record.info));
   const others = half.answers.flatMap((answer) => listIn(answer)).filter((raw) => !wanted.has(raw));
   const all = page.answers.flatMap((answer) => listIn(answer));
   const texts = new Set(all.map((raw) => JSON.stringify(raw)));
-  if (others.some((raw) => !texts.has(JSON.stringify(raw)) && !all.some((one) => agree(raw, one))))
-    return 'more';
-  return lengthOf(half) >= lengthOf(page) ? 'full' : 'known';
+  return others.some((raw) => !texts.has(JSON.stringify(raw)) && !all.some((one) => agree(raw, one)));
 }
 
 /** Adapters leave the cursor of the next page in the last record, so one may have a member more. */
@@ -110,7 +110,8 @@ function timesOf({ answers, records }: Page, { start, end, terms }: Doubt): numb
   const [first, last] = [known.map(([oldest]) => oldest), known.map(([, newest]) => newest)];
   const created = own.map(terms.timeOf);
   const all = terms.rule.ofChanges ? [last, created, first] : [created, last, first];
-  return all.filter((times) => times.length > 0);
+  // Those of some of them do not tell where the others lie.
+  return all.filter((times) => times.length > 0 && times.length >= longest.length);
 }
 
 const timesIn = (value: unknown): number[] =>
