@@ -1,6 +1,6 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
-import { ArgumentsRequired, InvalidOrder, OrderNotFound } from '../base/errors.ts';
+import { ArgumentsRequired, OrderNotFound } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -336,8 +336,9 @@ export class bithumb extends BithumbApi {
       ...query,
     });
     const id = this.safeText(response, 'order_id');
-    if (id === undefined) throw new InvalidOrder(`${this.id} createOrder() did not return an order id`);
-    return this.safeOrder({ info: response, symbol: market.symbol, type, side, id }, market);
+    return this.requireOrderId(
+      this.safeOrder({ info: response, symbol: market.symbol, type, side, id }, market),
+    );
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

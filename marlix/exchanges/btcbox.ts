@@ -322,7 +322,8 @@ export class btcbox extends BtcboxApi {
   /** Some failures come as plain text, with the status of a success. */
   override async request(...values: Parameters<Exchange['request']>) {
     const response = await super.request(...values);
-    if (typeof response === 'string') throw this.refusalError(this.redact(`${this.id} ${response.trim()}`));
+    const refusal = typeof response === 'string' && response.trim();
+    if (refusal) throw this.refusalError(this.redact(`${this.id} ${refusal}`));
     return response;
   }
 

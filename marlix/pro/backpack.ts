@@ -389,12 +389,13 @@ export class backpack extends backpackRest {
   /** The sign of the net quantity tells the side. */
   parseWsPosition(raw: Dict, market?: Market): Position {
     const net = this.safeString(raw, 'q');
+    const [side] = this.positionSideAndSize(net);
     const markPrice = this.safeString(raw, 'M');
     return this.safePosition({
       id: this.safeString(raw, 'i'),
       symbol: this.marketOf(raw, market).symbol,
       timestamp: this.timestampOf(raw),
-      side: net && (Precise.stringLt(net, '0') ? 'short' : 'long'),
+      side,
       hedged: net === undefined ? undefined : false,
       // "Q" includes the open orders.
       contracts: this.parseNumber(Precise.stringAbs(net ?? this.safeString(raw, 'Q'))),

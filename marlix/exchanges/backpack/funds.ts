@@ -55,13 +55,14 @@ export class BackpackFunds extends BackpackOrders {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const netQuantity = this.safeText(raw, 'netQuantity');
+    const [side] = this.positionSideAndSize(netQuantity);
     const markPrice = this.safeString(raw, 'markPrice');
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'positionId'),
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       timestamp: this.parse8601(raw.timestamp),
-      side: netQuantity && (Precise.stringLt(netQuantity, '0') ? 'short' : 'long'),
+      side,
       hedged: netQuantity === undefined ? undefined : false,
       // The exposure includes the open orders.
       contracts: this.parseNumber(

@@ -94,7 +94,7 @@ export class BackpackOrders extends BackpackMarketData {
         ? { [trigger === undefined ? 'quantity' : 'triggerQuantity']: this.amountToPrecision(symbol, amount) }
         : { quoteQuantity: this.costToPrecision(symbol, cost) }),
       triggerPrice: trigger,
-      clientId: this.clientIdOf(clientOrderId),
+      clientId: this.clientIdOf('createOrder', clientOrderId),
       postOnly: isPostOnly || undefined,
       takeProfitTriggerPrice: this.triggerOfExit(symbol, takeProfit, 'takeProfit'),
       takeProfitLimitPrice: this.priceToPrecision(symbol, takeProfit?.price),
@@ -106,12 +106,12 @@ export class BackpackOrders extends BackpackMarketData {
   }
 
   /** The exchange knows client ids of 32 bits only, and ignores what it does not know. */
-  private clientIdOf(clientOrderId: unknown): Int {
+  private clientIdOf(methodName: string, clientOrderId: unknown): Int {
     if (!this.valueIsDefined(clientOrderId)) return undefined;
     const id = /^\d+$/.test(String(clientOrderId)) ? Number(clientOrderId) : undefined;
     if (id !== undefined && id <= MAX_UINT32) return id;
     throw new NotSupported(
-      `${this.id} createOrder() supports as clientOrderId only a whole number from 0 to ${MAX_UINT32}`,
+      `${this.id} ${methodName}() supports as clientOrderId only a whole number from 0 to ${MAX_UINT32}`,
     );
   }
 
@@ -141,11 +141,10 @@ export class BackpackOrders extends BackpackMarketData {
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.loadRequiredMarket('fetchOpenOrder', symbol);
-    const response = await this.privateGetApiV1Order({
-      symbol: market.id,
-      orderId: id || undefined,
-      ...params,
-    });
+    const { clientOrderId, ...query } = params;
+    // Both at once are refused.
+    const name = id ? { orderId: id } : { clientId: this.clientIdOf('fetchOpenOrder', clientOrderId) };
+    const response = await this.privateGetApiV1Order({ symbol: market.id, ...name, ...query });
     return this.parseFoundOrder(response, market);
   }
 

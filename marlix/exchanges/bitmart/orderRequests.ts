@@ -11,6 +11,11 @@ const PARTIAL_EXIT = 1;
 /** The price of an exit that is a market order. */
 const AT_MARKET = '0';
 
+export const marketBuyTerms = {
+  costKeys: ['cost', 'notional'],
+  costPlace: 'in the amount argument or in the "notional" extra parameter (the exchange-specific behaviour)',
+};
+
 /** What an order waits for, at the precision of its market. */
 interface Waiting {
   trigger: Str;
@@ -55,7 +60,9 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
     const isLimit = type === 'limit' || limitType !== undefined;
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     const isMarketBuy = isMarket && side === 'buy';
-    const [cost, query] = isMarketBuy ? this.spotBuyCost(amount, price, rest) : [undefined, rest];
+    const [cost, query] = isMarketBuy
+      ? this.marketBuyCost(amount, price, rest, marketBuyTerms)
+      : [undefined, rest];
     return {
       symbol: this.marketId(symbol),
       side,
@@ -71,14 +78,6 @@ export class BitmartOrderRequests extends BitmartOrderQueries {
         timeInForce === 'IOC' ? this.omit(query, 'timeInForce') : query,
       ),
     };
-  }
-
-  private spotBuyCost(amount: Num, price: Num, params: Dict): [cost: string, params: Dict] {
-    return this.marketBuyCost(amount, price, params, {
-      costKeys: ['cost', 'notional'],
-      costPlace:
-        'in the amount argument or in the "notional" extra parameter (the exchange-specific behaviour)',
-    });
   }
 
   createSwapOrderRequest(

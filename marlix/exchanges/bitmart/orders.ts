@@ -1,6 +1,6 @@
 import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType } from '../../base/records.ts';
-import { BitmartOrderRequests } from './orderRequests.ts';
+import { BitmartOrderRequests, marketBuyTerms } from './orderRequests.ts';
 
 /** Batches and isolated margin have another name for the client id. */
 const withLongIdName = ({ client_order_id: clientOrderId, ...request }: Dict): Dict => ({
@@ -24,7 +24,8 @@ export class BitmartOrders extends BitmartOrderRequests {
       ? await this.submitSpotOrder(symbol, type, side, amount, price, params)
       : await this.submitContractOrder(symbol, type, side, amount, price, params);
     const order = this.requireOrderId(this.parseOrder(data ?? {}, market));
-    return { ...order, type, side, amount: amount || undefined, price };
+    const asked = this.askedAmount({ symbol, type, side, amount, params }, marketBuyTerms);
+    return { ...order, type, side, amount: asked || undefined, price };
   }
 
   private submitSpotOrder(

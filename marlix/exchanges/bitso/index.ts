@@ -308,9 +308,13 @@ export class bitso extends BitsoApi {
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privateGetOrdersOid({ oid: id });
+    const { clientOrderId } = params;
+    const response =
+      clientOrderId && !id
+        ? await this.privateGetOrders({ origin_ids: clientOrderId })
+        : await this.privateGetOrdersOid({ oid: id });
     const orders = this.safeList(response, 'payload', []);
-    if (orders.length !== 1) throw this.orderNotFound(id);
+    if (orders.length !== 1) throw this.orderNotFound(id || clientOrderId);
     return this.parseFoundOrder(orders[0]);
   }
 

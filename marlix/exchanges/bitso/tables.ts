@@ -20,6 +20,7 @@ export const api = {
       'mx_bank_codes',
       'open_orders',
       'order_trades/{oid}',
+      'orders',
       'orders/{oid}',
       'user_trades',
       'user_trades/{tid}',

@@ -115,7 +115,7 @@ export class DeepcoinOrders extends DeepcoinOrderRequests {
         side: this.safeString(raw, 'side'),
         price: this.safeString2(raw, 'px', 'ordPx'),
         average: this.safeString(raw, 'avgPx'),
-        amount: this.safeString(raw, 'sz'),
+        amount: raw.tgtCcy === 'quote_ccy' ? undefined : this.safeString(raw, 'sz'),
         filled: this.safeString(raw, 'accFillSz'),
         triggerPrice: this.omitZero(this.safeString(raw, 'triggerPx')),
         takeProfitPrice: this.safeString2(raw, 'tpTriggerPx', 'tpTriggerPrice'),

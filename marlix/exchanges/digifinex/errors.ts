@@ -5,6 +5,7 @@ import {
   BadSymbol,
   DDoSProtection,
   ExchangeError,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   InvalidNonce,
@@ -70,6 +71,8 @@ export const errorCodes: { [code: string]: [ErrorClass, string] } = {
   20040: [RateLimitExceeded, 'Withdraw too frequently; limitation: 3 times a minute, 100 times a day'],
   20041: [PermissionDenied, 'Beyond the daily withdrawal limit'],
   20042: [BadSymbol, 'Current trading pair does not support API trading'],
-  50000: [ExchangeError, 'Exception error'],
+  50000: [ExchangeNotAvailable, 'Exception error'],
   400002: [BadRequest, 'Invalid Parameter'],
+  500001: [ExchangeNotAvailable, 'system error'],
+  500002: [ExchangeNotAvailable, 'system exception, pls retry'],
 };

@@ -10,6 +10,12 @@ const swapOrderTypes = {
 /** The `type` of a swap order: whether it opens or closes, and which position. */
 const swapDirections = { opens: { buy: 1, sell: 2 }, closes: { buy: 4, sell: 3 } };
 
+export const marketBuyTerms = {
+  methodName: 'createOrderRequest',
+  refusal:
+    'createOrder() requires a price argument for market buy orders on spot markets to calculate the total amount to spend (amount * price), alternatively set the createMarketBuyOrderRequiresPrice option or param to false and pass the cost to spend in the amount argument',
+};
+
 /** Builds the requests for new orders. Markets must be loaded. */
 export class DigifinexOrderRequests extends DigifinexMarketData {
   createOrderRequest(
@@ -70,11 +76,7 @@ export class DigifinexOrderRequests extends DigifinexMarketData {
     if (!isMarketBuy) {
       return [this.amountToPrecision(symbol, amount), this.omit(params, 'createMarketBuyOrderRequiresPrice')];
     }
-    const [cost, query] = this.marketBuyCost(amount, price, params, {
-      methodName: 'createOrderRequest',
-      refusal:
-        'createOrder() requires a price argument for market buy orders on spot markets to calculate the total amount to spend (amount * price), alternatively set the createMarketBuyOrderRequiresPrice option or param to false and pass the cost to spend in the amount argument',
-    });
+    const [cost, query] = this.marketBuyCost(amount, price, params, marketBuyTerms);
     return [this.costToPrecision(symbol, cost), query];
   }
 }

@@ -10,7 +10,7 @@ import type {
   Str,
 } from '../../base/records.ts';
 import { swapSides } from './marketData.ts';
-import { DigifinexOrderRequests } from './orderRequests.ts';
+import { DigifinexOrderRequests, marketBuyTerms } from './orderRequests.ts';
 
 const orderStatuses = { '0': 'open', '1': 'open', '2': 'closed', '3': 'canceled', '4': 'canceled' };
 
@@ -42,7 +42,7 @@ export class DigifinexOrders extends DigifinexOrderRequests {
       symbol: market.symbol,
       type,
       side,
-      amount,
+      amount: this.askedAmount({ symbol, type, side, amount, params }, marketBuyTerms),
       price,
     };
   }
@@ -71,11 +71,13 @@ export class DigifinexOrders extends DigifinexOrderRequests {
     const list = this.safeList(response, market.swap ? 'data' : 'order_ids');
     const ids = orders.map((_, index) => this.safeText(list, index));
     this.requireOrderProof(ids.some(Boolean), 'createOrders');
-    return orders.map(({ amount, price }, index) =>
-      ids[index] === undefined
-        ? this.rejectedOrder(response, market)
-        : this.parseOrder({ order_id: ids[index], instrument_id: market.id, amount, price }, market),
-    );
+    return orders.map((order, index) => {
+      if (ids[index] === undefined) return this.rejectedOrder(response, market);
+      const asked = { ...order, params: { ...params, ...order.params } };
+      const amount = this.askedAmount(asked, marketBuyTerms);
+      const raw = { order_id: ids[index], instrument_id: market.id, amount, price: order.price };
+      return this.parseOrder(raw, market);
+    });
   }
 
   override async createMarketBuyOrderWithCost(symbol: string, cost: number, params: Dict = {}) {

@@ -125,7 +125,9 @@ export class gemini extends GeminiMarkets {
     const market = await this.requiredMarket('fetchMyTrades', symbol);
     const request = { symbol: market.id, limit_trades: limit, timestamp: since && Math.floor(since / 1000) };
     const response = await this.privatePostV1Mytrades({ ...request, ...params });
-    return this.parseTrades(response, market, since, limit);
+    // The exchange has undone these wholly; those that are broken by hand are made good by other bookings.
+    const valid = this.recordsOf(response).filter((raw) => raw.break !== 'full');
+    return this.parseTrades(valid, market, since, limit);
   }
 
   override parseTrade(raw: Dict, market?: Market) {
@@ -328,7 +330,7 @@ export class gemini extends GeminiMarkets {
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
-    const fee = this.safeNumber(raw, 'feeAmount');
+    const fee = this.safeNumber2(raw, 'feeAmount', 'fee');
     return this.withDatetimes({
       id: this.safeText(raw, 'eid') ?? this.safeString(raw, 'withdrawalId'),
       txid: this.safeString(raw, 'txHash'),

@@ -71,13 +71,15 @@ export class OrderlyDerivatives extends OrderlyPositions {
 
   override parseIncome(raw: Dict, market?: Market): FundingHistoryEntry {
     const fee = this.safeString(raw, 'funding_fee');
+    const size = Precise.stringAbs(fee);
+    const amounts: Dict = { Pay: Precise.stringNeg(size), Receive: size };
     return this.withDatetimes({
       info: raw,
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market),
       code: this.safeCurrencyCode('USDC'),
       timestamp: this.safeInteger(raw, 'updated_time'),
       id: undefined,
-      amount: this.parseNumber(raw.payment_type === 'Pay' ? Precise.stringNeg(fee) : fee),
+      amount: this.parseNumber(this.safeString(amounts, raw.payment_type, fee)),
       rate: this.safeNumber(raw, 'funding_rate'),
     });
   }

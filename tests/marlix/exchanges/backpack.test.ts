@@ -166,6 +166,17 @@ testAdapter(backpack, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'an open order is found by its client id, which must not stand beside its id': {
+    call: async (exchange) => [
+      await exchange.fetchOpenOrder('', 'SOL/USDC', { clientOrderId: '42' }),
+      await exchange.fetchOpenOrder('1', 'SOL/USDC', { clientOrderId: '42' }),
+    ],
+    dialogue: {
+      'GET /api/v1/order?clientId=42&symbol=SOL_USDC': { id: '1', clientId: 42 },
+      'GET /api/v1/order?orderId=1&symbol=SOL_USDC': { id: '1' },
+    },
+    returns: [{ id: '1', clientOrderId: '42' }, { id: '1' }],
+  },
   'an exit without a trigger is not dropped': {
     call: (exchange) =>
       exchange.createOrder('SOL/USDC', 'market', 'buy', 1, undefined, { stopLoss: { stopPrice: 90 } }),

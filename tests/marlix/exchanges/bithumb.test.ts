@@ -177,6 +177,11 @@ testAdapter(bithumb, credentials, markets, {
     },
     returns: messages.map(([, errorClass]) => errorClass),
   },
+  'an order without an id may have been placed': {
+    call: (exchange) => exchange.createOrder(renamed, 'limit', 'buy', 1, 5),
+    dialogue: { 'POST /trade/place': ok() },
+    throws: new BadResponse(),
+  },
   'an error is known by its message': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'POST /info/balance': { status: '5300', message: 'Invalid Apikey' } },

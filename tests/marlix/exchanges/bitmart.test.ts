@@ -261,8 +261,11 @@ testAdapter(bitmart, credentials, markets, {
   },
   'spot orders: a given cost wins, and IOC changes only a limit order': {
     call: async (exchange) => {
-      await exchange.createOrder(spot, 'market', 'buy', 2, 3.509);
-      await exchange.createOrder(spot, 'market', 'buy', 2, 3.5, { cost: 50, timeInForce: 'IOC' });
+      const byPrice = await exchange.createOrder(spot, 'market', 'buy', 2, 3.509);
+      const byCost = await exchange.createOrder(spot, 'market', 'buy', 2, 3.5, {
+        cost: 50,
+        timeInForce: 'IOC',
+      });
       await exchange.createOrder(spot, 'limit', 'buy', 2, 100, { timeInForce: 'IOC' });
       await exchange.createOrder(spot, 'limit', 'buy', 2, 100, { stopLossPrice: 90.001 });
       await exchange.createOrder(spot, 'limit', 'buy', 2, 100, {
@@ -270,6 +273,7 @@ testAdapter(bitmart, credentials, markets, {
         marginMode: 'isolated',
         clientOrderId: 'c1',
       });
+      return [byPrice.amount, byCost.amount];
     },
     dialogue: {
       'POST /spot/v2/submit_order': inTurn(
@@ -290,6 +294,7 @@ testAdapter(bitmart, credentials, markets, {
     headers: signed(
       '{"symbol":"BTC_USDT","side":"buy","type":"limit_maker","size":"2","price":"100","clientOrderId":"c1"}',
     ),
+    returns: [2, undefined],
   },
   'a batch names client ids as margin does': {
     call: (exchange) =>

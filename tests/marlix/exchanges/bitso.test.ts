@@ -121,6 +121,11 @@ testAdapter(bitso, credentials, markets, {
     dialogue: { 'GET /api/v3/orders/a': ok([{ oid: 'a', status: 'cancelled' }]) },
     returns: { id: 'a', status: 'canceled' },
   },
+  "an order is found by the caller's own id": {
+    call: (exchange) => exchange.fetchOrder('', 'XRP/MXN', { clientOrderId: 'mine' }),
+    dialogue: { 'GET /api/v3/orders?origin_ids=mine': ok([{ oid: 'a', origin_id: 'mine' }]) },
+    returns: { id: 'a', clientOrderId: 'mine' },
+  },
   'a stop is not replaced by a plain order': {
     call: (exchange) => exchange.editOrder('a', 'XRP/MXN', 'limit', 'sell', 1, 9),
     dialogue: { 'GET /api/v3/orders/a': ok([{ oid: 'a', type: 'limit', status: 'queued', stop: '10' }]) },

@@ -1,5 +1,10 @@
 import { createHash, createHmac } from 'node:crypto';
-import { DDoSProtection, ExchangeError, InsufficientFunds } from '../../../marlix/base/errors.ts';
+import {
+  BadResponse,
+  DDoSProtection,
+  ExchangeError,
+  InsufficientFunds,
+} from '../../../marlix/base/errors.ts';
 import { btcbox } from '../../../marlix/exchanges/btcbox.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -85,5 +90,10 @@ testAdapter(btcbox, credentials, markets, {
     call: (exchange) => exchange.fetchOpenOrders('ETH/JPY'),
     dialogue: { 'POST /api/v1/trade_list': ' busy\n' },
     throws: new ExchangeError('btcbox busy'),
+  },
+  'an order that is answered with nothing may have been placed': {
+    call: (exchange) => exchange.createOrder('ETH/JPY', 'limit', 'buy', 1, 5),
+    dialogue: { 'POST /api/v1/trade_add': '\n' },
+    throws: new BadResponse(),
   },
 });

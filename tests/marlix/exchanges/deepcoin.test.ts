@@ -240,6 +240,15 @@ testAdapter(deepcoin, credentials, markets, {
     },
     returns: [{ id: '3' }, { id: '2' }],
   },
+  'the size of an order that names its cost is no amount': {
+    call: (exchange) => exchange.fetchClosedOrder('1', 'BTC/USDT'),
+    dialogue: {
+      'GET /deepcoin/trade/finishOrderByID?instId=BTC-USDT&ordId=1': ok([
+        { ordId: '1', tgtCcy: 'quote_ccy', sz: '100', accFillSz: '0.00125', avgPx: '80000', state: 'filled' },
+      ]),
+    },
+    returns: { amount: 0.00125, remaining: 0, cost: 100 },
+  },
   'nobody knows what a swap has cost that is no longer listed': {
     call: (exchange) => exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'swap' }),
     dialogue: {

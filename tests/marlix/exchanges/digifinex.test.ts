@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto';
 import {
   BadRequest,
   BadResponse,
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   NotSupported,
@@ -143,18 +144,23 @@ testAdapter(digifinex, credentials, markets, {
   'a market buy names what it spends, and a cost leaves the parameters as they were': {
     call: async (exchange) => {
       const params = { type: 'margin' };
-      await exchange.createMarketBuyOrderWithCost('BTC/USDT', 200, params);
-      await exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, params);
+      const byCost = await exchange.createMarketBuyOrderWithCost('BTC/USDT', 200, params);
+      const byPrice = await exchange.createOrder('BTC/USDT', 'market', 'buy', 2, 100, params);
+      return [byCost.amount, byPrice.amount];
     },
     dialogue: {
       'POST /v3/margin/order/new': reply({ expects: { body: marketBuy }, body: { code: 0, order_id: 'o1' } }),
     },
     headers: { ...signed(marketBuy, seconds), 'content-type': 'application/x-www-form-urlencoded' },
+    returns: [undefined, 2],
   },
   'an order of a batch that got no id stays in the result': {
-    call: (exchange) => exchange.createOrders([onMargin, onMargin]),
-    dialogue: { 'POST /v3/margin/order/batch_new': { code: 0, order_ids: ['o1', ''] } },
-    returns: [{ id: 'o1', amount: 1, price: 100 }, { status: 'rejected' }],
+    call: (exchange) =>
+      exchange.createOrders([onMargin, onMargin, { ...onMargin, type: 'market', amount: 50 }], {
+        createMarketBuyOrderRequiresPrice: false,
+      }),
+    dialogue: { 'POST /v3/margin/order/batch_new': { code: 0, order_ids: ['o1', '', 'o3'] } },
+    returns: [{ id: 'o1', amount: 1, price: 100 }, { status: 'rejected' }, { id: 'o3', amount: undefined }],
   },
   'a spot order does not go on margin with the rest of its batch': {
     call: (exchange) => exchange.createOrders([onMargin, buy]),
@@ -269,12 +275,13 @@ testAdapter(digifinex, credentials, markets, {
   'a known code has a text of its own, and an answer without a code is no answer': {
     call: async (exchange) => {
       const failureOf = () => exchange.fetchBalance().catch((error) => [error.constructor, error.message]);
-      return [await failureOf(), await failureOf()];
+      return [await failureOf(), await failureOf(), await failureOf()];
     },
-    dialogue: { 'GET /v3/spot/assets': inTurn({ code: 20011 }, { list: [] }) },
+    dialogue: { 'GET /v3/spot/assets': inTurn({ code: 20011 }, { list: [] }, { code: 50000 }) },
     returns: [
       [InsufficientFunds, 'Insufficient balance'],
       [BadResponse, 'digifinex {"list":[]}'],
+      [ExchangeNotAvailable, 'Exception error'],
     ],
   },
 });

@@ -94,7 +94,11 @@ testAdapter(gemini, credentials, undefined, {
   },
   "a withdrawal may name the currency's own network; its hash stands in for an id": {
     call: (exchange) => exchange.withdraw('USDC', 5, '0xabc', '77', { network: 'ERC20' }),
-    dialogue: { ...webApplication, 'GET /v1/symbols': [], 'POST /v1/withdraw/usdc': { txHash: '0xf1' } },
+    dialogue: {
+      ...webApplication,
+      'GET /v1/symbols': [],
+      'POST /v1/withdraw/usdc': { txHash: '0xf1', fee: '2' },
+    },
     headers: signed({
       request: '/v1/withdraw/usdc',
       nonce: String(now),
@@ -102,7 +106,7 @@ testAdapter(gemini, credentials, undefined, {
       address: '0xabc',
       memo: '77',
     }),
-    returns: { id: '0xf1', currency: 'USDC' },
+    returns: { id: '0xf1', currency: 'USDC', fee: { cost: 2, currency: 'USDC' } },
   },
   "a new deposit address is on the currency's own network, and cannot be on another": {
     call: async (exchange) => {
@@ -219,13 +223,17 @@ testAdapter(gemini, credentials, markets, {
     },
     returns: [{ id: '2', type: 'limit', triggerPrice: 99 }],
   },
-  'own trades start at a second': {
+  'own trades start at a second, without those that the exchange has undone': {
     call: (exchange) => exchange.fetchMyTrades('BTC/USD', 1999),
     dialogue: {
-      'POST /v1/mytrades': [{ timestampms: 2000, type: 'Sell', fee_amount: '0.1', fee_currency: 'USD' }],
+      'POST /v1/mytrades': [
+        { timestampms: 4000, type: 'Buy', break: 'full' },
+        { timestampms: 3000, type: 'Buy', break: 'manual' },
+        { timestampms: 2000, type: 'Sell', fee_amount: '0.1', fee_currency: 'USD' },
+      ],
     },
     body: { symbol: 'btcusd', limit_trades: 500, timestamp: 1 },
-    returns: [{ side: 'sell', fee: { cost: 0.1, currency: 'USD' } }],
+    returns: [{ side: 'sell', fee: { cost: 0.1, currency: 'USD' } }, { side: 'buy' }],
   },
   'a range is picked out of all candles that there are': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USD', '1m', undefined, 1, { until: 120_000 }),

@@ -377,6 +377,16 @@ testAdapter(woofipro, credentials, markets, {
       { symbol, side: 'short', contracts: 3, notional: 30, unrealizedPnl: 6, marginMode: 'isolated' },
     ],
   },
+  'the type of a payment tells its direction, whatever the sign': {
+    call: async (exchange) => (await exchange.fetchFundingHistory()).map(({ amount }) => amount),
+    dialogue: {
+      'GET /v1/funding_fee/history': rows(
+        ...[-2, 3].map((fee) => ({ symbol: id, payment_type: 'Receive', funding_fee: fee })),
+        ...[-4, 5].map((fee) => ({ symbol: id, payment_type: 'Pay', funding_fee: fee })),
+      ),
+    },
+    returns: [2, 3, -4, -5],
+  },
   'an error raises the class of its code': {
     call: (exchange) => exchange.fetchBalance(),
     dialogue: { 'GET /v1/client/holding': { success: false, code: -1101 } },

@@ -202,6 +202,18 @@ testStreams(backpack, credentials, markets, {
     ],
   },
 
+  'a short that is closed is no long position': {
+    call: (exchange) => exchange.watchPositions([swap]).then(() => exchange.watchPositions([swap])),
+    streams: {
+      [url]: [
+        withSignature(subscribes('account.positionUpdate.SOL_USDC_PERP')),
+        { gets: { stream: 'account.positionUpdate.SOL_USDC_PERP', data: [position('-2')] } },
+        push('positionClosed', position('0')),
+      ],
+    },
+    returns: [{ side: 'short', contracts: 0 }],
+  },
+
   'a position has its own size from the start, and leaves no old side behind when it turns': {
     call: (exchange) => exchange.watchPositions([swap]).then(() => exchange.watchPositions([swap])),
     streams: {

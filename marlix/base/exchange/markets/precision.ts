@@ -1,7 +1,7 @@
 import { InvalidOrder } from '../../errors.ts';
 import { Precise } from '../../precise.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TICK_SIZE, TRUNCATE } from '../../precision.ts';
-import type { Dict, Num, OrderSide, Str } from '../../records.ts';
+import type { Dict, Num, OrderRequest, OrderSide, Str } from '../../records.ts';
 import { MarketsLink } from './markets.ts';
 
 type Amount = string | number;
@@ -142,6 +142,20 @@ export class PrecisionLink extends MarketsLink {
     throw new InvalidOrder(
       `${this.id} createOrder() requires the price argument for market buy orders to calculate the total cost to spend (amount * price), alternatively set the ${option} option or param to false and pass the cost to spend ${terms.costPlace ?? 'in the amount argument'}`,
     );
+  }
+
+  /**
+   * The amount that was asked for, for exchanges that do not repeat it. A market buy has none if it names what it may
+   * spend; the terms are those of `marketBuyCost`.
+   */
+  protected askedAmount(
+    { symbol, type, side, amount, params = {} }: OrderRequest,
+    { costKeys = ['cost'], methodName = 'createOrder', requiresPrice = true }: MarketBuyTerms = {},
+  ): Num {
+    if (type !== 'market' || side !== 'buy' || !this.market(symbol).spot) return amount;
+    const option = 'createMarketBuyOrderRequiresPrice';
+    const [needsPrice, query] = this.handleOptionAndParams(params, methodName, option, requiresPrice);
+    return needsPrice && this.safeStringN(query, costKeys) === undefined ? amount : undefined;
   }
 }
 
