@@ -105,12 +105,21 @@ export class OkxOrders extends OkxOrderRequests {
     params: Dict = {},
   ): Promise<Order> {
     await this.loadMarkets();
-    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    const isUnitOpen = this.isUnitOpen(this.market(symbol), type, side, amount, params);
+    const terms = isUnitOpen ? await this.withTradeMode(id, symbol, params) : params;
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, terms);
     const response = this.isAlgoType(type)
       ? await this.privatePostTradeAmendAlgos(request)
       : await this.privatePostTradeAmendOrder(request);
     const order = this.parseOrder(this.firstOf(response), this.market(symbol));
     return { ...this.requireOrderId(order, 'editOrder'), type, side };
+  }
+
+  /** The parameters of an edit, with the mode that the waiting order has. */
+  private async withTradeMode(id: string, symbol: string, params: Dict): Promise<Dict> {
+    const { clOrdId, clientOrderId } = params;
+    const { info } = await this.fetchOrder(id, symbol, { clOrdId, clientOrderId, trigger: true });
+    return { ...params, tdMode: info.tdMode };
   }
 
   parseOrderStatus(state: Str): Str {
