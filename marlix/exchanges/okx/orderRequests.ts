@@ -385,7 +385,8 @@ export class OkxOrderRequests extends OkxBalance {
   protected isUnitOpen(market: Market, type: OrderType, side: OrderSide, amount: Num, given: Dict): boolean {
     const { newSlOrdPx: slOrdPx, newTpOrdPx: tpOrdPx, ...params } = givenParameters(given);
     const isPurchase = market.spot && side === 'buy' && this.isAlgoType(type);
-    const isResized = this.valueIsDefined(amount) || params.cost !== undefined;
+    const isResized =
+      (this.valueIsDefined(amount) || params.cost !== undefined) && params.newSz === undefined;
     const isModeNamed = modeParameters.some((name) => name in params);
     return isPurchase && isResized && !isModeNamed && this.willGoAtMarket({ slOrdPx, tpOrdPx });
   }

@@ -117,9 +117,11 @@ export class OkxOrders extends OkxOrderRequests {
 
   /** The parameters of an edit, with the mode that the waiting order has. */
   private async withTradeMode(id: string, symbol: string, params: Dict): Promise<Dict> {
-    const { clOrdId, clientOrderId } = params;
-    const { info } = await this.fetchOrder(id, symbol, { clOrdId, clientOrderId, trigger: true });
-    return { ...params, tdMode: info.tdMode };
+    const { clOrdId, clientOrderId, algoId, algoClOrdId } = params;
+    const names = givenParameters({ clOrdId, clientOrderId, algoId, algoClOrdId });
+    const { info } = await this.fetchOrder(id, symbol, { ...names, trigger: true });
+    // In accounts that margin all currencies together, plain spot orders are "cross", too, and may count coins.
+    return info.tgtCcy === 'base_ccy' ? params : { ...params, tdMode: info.tdMode };
   }
 
   parseOrderStatus(state: Str): Str {

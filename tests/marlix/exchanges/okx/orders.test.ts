@@ -484,21 +484,43 @@ testAdapter(okx, credentials, markets, {
     call: async (instance) => {
       const move = (price?: number) =>
         instance.editOrder('7', spot, 'conditional', 'buy', 2, price, { stopLossPrice: 30, newSlOrdPx: -1 });
-      return [await move(25), await outcomeOf(() => move()), await move()];
+      return [await move(25), await outcomeOf(() => move()), await move(25), await move(25)];
     },
     dialogue: {
       'GET /api/v5/trade/order-algo?algoId=7&instId=BTC-USDT': inTurn(
-        ...['cross', 'cross', 'cash'].map((tdMode) =>
-          success({ algoId: '7', ordType: 'conditional', tdMode }),
-        ),
+        ...[
+          { tdMode: 'cross' },
+          { tdMode: 'cross' },
+          { tdMode: 'cash' },
+          // Of an account that margins all currencies together.
+          { tdMode: 'cross', instType: 'SPOT', tgtCcy: 'base_ccy' },
+        ].map((terms) => success({ algoId: '7', ordType: 'conditional', ...terms })),
       ),
       'POST /api/v5/trade/amend-algos': inTurn(
-        ...['50', '2'].map((size) =>
+        ...['50', '2', '2'].map((size) =>
           reply({ body: success({ algoId: '7' }), expects: { body: changedStop(size) } }),
         ),
       ),
     },
-    returns: [{ id: '7' }, { error: expect.any(InvalidOrder) }, { id: '7' }],
+    returns: [{ id: '7' }, { error: expect.any(InvalidOrder) }, { id: '7' }, { id: '7' }],
+  },
+  "a stop to change is found by the exchange's own parameters, too": {
+    call: (instance) =>
+      instance.editOrder('', spot, 'conditional', 'buy', 2, 25, {
+        algoClOrdId: 'mine',
+        stopLossPrice: 30,
+        newSlOrdPx: -1,
+      }),
+    dialogue: {
+      'GET /api/v5/trade/order-algo?algoId=&instId=BTC-USDT&algoClOrdId=mine': success({
+        algoId: '7',
+        ordType: 'conditional',
+        tdMode: 'cross',
+      }),
+      'POST /api/v5/trade/amend-algos': success({ algoId: '7' }),
+    },
+    body: expect.objectContaining({ algoClOrdId: 'mine', newSz: '50' }),
+    returns: { id: '7' },
   },
   'a stop of its own is changed with its order price': {
     call: (instance) =>
