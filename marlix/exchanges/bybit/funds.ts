@@ -349,10 +349,15 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const chains = this.safeList(raw, 'chains', []).map((chain) => ({
-      network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
-      fee: this.safeNumber(chain, 'withdrawFee'),
-    }));
+    const chains = this.safeList(raw, 'chains', []).map((chain) => {
+      const fixed = this.safeNumber(chain, 'withdrawFee');
+      const share = fixed ? undefined : this.safeNumberOmitZero(chain, 'withdrawPercentageFee');
+      return {
+        network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+        fee: share ?? fixed,
+        percentage: share !== undefined,
+      };
+    });
     return this.feesOfChains(raw, chains);
   }
 

@@ -156,6 +156,8 @@ export class BybitOrders extends BybitMarketData {
     const market = this.market(symbol);
     const [category, afterCategory] = this.categoryOfOrder(market, params);
     const [isLeverage, others] = this.spotMarginAndParams(market, afterCategory);
+    // The exchange would ignore it there: what is to close a short would buy its whole amount.
+    if (isLeverage) this.refuseUnreadParameters('createOrder', { reduceOnly: params.reduceOnly });
     const hasAmount = Precise.stringGt(this.numberToString(amount), '0');
     const draft: Draft = {
       market,

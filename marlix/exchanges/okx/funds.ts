@@ -86,7 +86,7 @@ export class OkxFunds extends OkxOrderQueries {
     );
     let response;
     if (isOfFunding) {
-      const reachesBack = method === 'privateGetAssetBillsHistory' || this.isOlderPage(request, params);
+      const reachesBack = method === 'privateGetAssetBillsHistory' || this.isOlder(request, params);
       response = reachesBack
         ? await this.privateGetAssetBillsHistory({ ...request, ...query })
         : await this.privateGetAssetBills({ ...request, ...query });
@@ -98,11 +98,12 @@ export class OkxFunds extends OkxOrderQueries {
     return this.parseLedger(this.dataOf(response), currency, since, limit);
   }
 
-  /** Whether a page of a longer ledger of the funding account goes back beyond its usual list. */
-  private isOlderPage({ before, after }: Dict, params: Dict): boolean {
+  /** Whether the funding account's usual list lacks what is asked for; of a page, also if that is only a part. */
+  private isOlder({ before, after }: Dict, params: Dict): boolean {
+    const oldest = this.milliseconds() - MONTH;
     // So the base asks for each of several pages.
-    if (params.paginate !== false) return false;
-    return before === undefined ? after !== undefined : before < this.milliseconds() - MONTH;
+    if (params.paginate !== false) return after < oldest;
+    return before === undefined ? after !== undefined : before < oldest;
   }
 
   /** The two accounts number their kinds of entries apart; those of the funding account have a `clientId`. */
@@ -391,9 +392,11 @@ export class OkxFunds extends OkxOrderQueries {
       entry.info[id] = raw;
       const chain = this.textOf(raw, 'chain');
       if (!chain) continue;
-      const fee = this.safeNumber(raw, 'fee');
+      const fixed = this.safeNumber(raw, 'fee');
+      const share = fixed ? undefined : this.safeNumberOmitZero(raw, 'burningFeeRate');
+      const fee = share ?? fixed;
       entry.networks[this.networkOfChain(chain, code)] = {
-        withdraw: { fee, percentage: fee === undefined ? undefined : false },
+        withdraw: { fee, percentage: fee === undefined ? undefined : share !== undefined },
         deposit: { fee: undefined, percentage: undefined },
       };
     }

@@ -37,6 +37,9 @@ type Part = [fields: Dict, params: Dict];
 /** What the exchange writes for the price of an order at the market. */
 const AT_MARKET = '-1';
 
+/** They say on whose money an order trades, which no edit changes. */
+export const modeParameters = ['marginMode', 'tdMode', 'margin'];
+
 /** Builds the requests of orders apart from sending them: they also travel over the streaming connection. */
 export class OkxOrderRequests extends OkxBalance {
   /** "Algo" orders wait apart from the order book and have ids and endpoints of their own. */
@@ -363,7 +366,7 @@ export class OkxOrderRequests extends OkxBalance {
     const prices = isAlgo ? legs.map(({ name }) => `${name}Price`) : [];
     const order = { market, type, side, amount, price, atMarket: true };
     const [cost, afterCost] = this.handleNewCost(order, Object.assign({}, ...stops), params);
-    const unread = this.omit(afterCost, 'clOrdId', 'clientOrderId', prices);
+    const unread = this.omit(afterCost, 'clOrdId', 'clientOrderId', modeParameters, prices);
     const query = this.refuseUnreadParameters('editOrder', unread);
     return {
       instId: market.id,
@@ -373,6 +376,19 @@ export class OkxOrderRequests extends OkxBalance {
       ...query,
       ...Object.assign({}, ...stops),
     };
+  }
+
+  /**
+   * Whether only the order itself tells in what an edit counts its new size: a purchase on a pair that will go at the
+   * market, where the caller names no mode.
+   */
+  protected isUnitOpen(market: Market, type: OrderType, side: OrderSide, amount: Num, given: Dict): boolean {
+    const { newSlOrdPx: slOrdPx, newTpOrdPx: tpOrdPx, ...params } = givenParameters(given);
+    const isPurchase = market.spot && side === 'buy' && this.isAlgoType(type);
+    const isResized =
+      (this.valueIsDefined(amount) || params.cost !== undefined) && params.newSz === undefined;
+    const isModeNamed = modeParameters.some((name) => name in params);
+    return isPurchase && isResized && !isModeNamed && this.willGoAtMarket({ slOrdPx, tpOrdPx });
   }
 
   /** What waits for a purchase at the market on margin goes on being counted in quote money. */

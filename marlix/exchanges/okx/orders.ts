@@ -105,12 +105,23 @@ export class OkxOrders extends OkxOrderRequests {
     params: Dict = {},
   ): Promise<Order> {
     await this.loadMarkets();
-    const request = this.editOrderRequest(id, symbol, type, side, amount, price, params);
+    const isUnitOpen = this.isUnitOpen(this.market(symbol), type, side, amount, params);
+    const terms = isUnitOpen ? await this.withTradeMode(id, symbol, params) : params;
+    const request = this.editOrderRequest(id, symbol, type, side, amount, price, terms);
     const response = this.isAlgoType(type)
       ? await this.privatePostTradeAmendAlgos(request)
       : await this.privatePostTradeAmendOrder(request);
     const order = this.parseOrder(this.firstOf(response), this.market(symbol));
     return { ...this.requireOrderId(order, 'editOrder'), type, side };
+  }
+
+  /** The parameters of an edit, with the mode that the waiting order has. */
+  private async withTradeMode(id: string, symbol: string, params: Dict): Promise<Dict> {
+    const { clOrdId, clientOrderId, algoId, algoClOrdId } = params;
+    const names = givenParameters({ clOrdId, clientOrderId, algoId, algoClOrdId });
+    const { info } = await this.fetchOrder(id, symbol, { ...names, trigger: true });
+    // In accounts that margin all currencies together, plain spot orders are "cross", too, and may count coins.
+    return info.tgtCcy === 'base_ccy' ? params : { ...params, tdMode: info.tdMode };
   }
 
   parseOrderStatus(state: Str): Str {

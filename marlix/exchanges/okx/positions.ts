@@ -148,7 +148,7 @@ export class OkxPositions extends OkxFunds {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [type, query] = this.handleMarketTypeAndParams('fetchPosition', market, params);
-    const request = { instId: market.id, instType: this.convertToInstrumentType(type) };
+    const request = { instId: market.id, instType: this.marginTypeOf(type) };
     const entries = this.dataOf(await this.privateGetAccountPositions({ ...request, ...query }));
     const raw = entries.find((entry) => this.omitZero(this.textOf(entry, 'pos'))) ?? entries[0];
     return raw && this.parsePosition(raw, market);
@@ -268,6 +268,7 @@ export class OkxPositions extends OkxFunds {
       ccy: code && this.currencyId(code),
     };
     const response = await this.privatePostTradeClosePosition({ ...request, ...query });
+    this.requireOrderProof(this.dataOf(response).length > 0, 'closePosition');
     return this.parseOrder(this.firstOf(response), market);
   }
 

@@ -1,5 +1,6 @@
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { modeParameters } from '../../exchanges/okx/orderRequests.ts';
 import { OkxStreamAccount } from './account.ts';
 
 const MOST_CANCELS = 20;
@@ -38,7 +39,8 @@ export class OkxStreamOrders extends OkxStreamAccount {
     await this.loadMarkets();
     const [op, rest] = this.handleOptionAndParams(params, 'editOrderWs', 'op', 'amend-order');
     const request = this.editOrderRequest(id, symbol, type, side, amount, price, rest);
-    return this.askAboutOrder('editOrderWs', op, this.market(symbol), request, rest);
+    const others = this.omit(rest, modeParameters);
+    return this.askAboutOrder('editOrderWs', op, this.market(symbol), request, others);
   }
 
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {

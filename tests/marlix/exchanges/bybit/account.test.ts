@@ -363,6 +363,28 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       { id: '1', status: 'failed' },
     ],
   },
+  'a withdrawal that costs a share is not free; where it costs a fixed sum too, this is told': {
+    call: async (exchange) => (await exchange.fetchDepositWithdrawFees()).USDT!.networks,
+    dialogue: {
+      'GET /v5/asset/coin/query-info': answer({
+        rows: [
+          {
+            coin: 'USDT',
+            chains: [
+              { chain: 'ETH', withdrawFee: '0', withdrawPercentageFee: '0.022' },
+              { chain: 'TRX', withdrawFee: '1', withdrawPercentageFee: '0.022' },
+              { chain: 'BSC', withdrawFee: '0', withdrawPercentageFee: '0' },
+            ],
+          },
+        ],
+      }),
+    },
+    returns: {
+      ERC20: { withdraw: { fee: 0.022, percentage: true } },
+      TRC20: { withdraw: { fee: 1, percentage: false } },
+      BEP20: { withdraw: { fee: 0, percentage: false } },
+    },
+  },
   'deposits that are on their way': {
     call: async (exchange) => (await exchange.fetchDeposits()).map(({ status }) => status),
     dialogue: {

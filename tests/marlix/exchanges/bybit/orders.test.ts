@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import {
   ArgumentsRequired,
@@ -8,7 +9,7 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
-import { inTurn, testAdapter } from '../../harness.ts';
+import { inTurn, outcomeOf, testAdapter } from '../../harness.ts';
 import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
 type Arguments = Parameters<bybit['createOrder']>;
@@ -278,6 +279,22 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     ['BTC/USDT', 'limit', 'sell', 1, 100, { marginMode: 'isolated' }],
     new NotSupported(),
   ),
+  'on margin, no order can be told to close alone, though a stop goes on saying so by itself': {
+    call: async (exchange) => {
+      const place = (params: Dict) => exchange.createOrder('BTC/USDT', 'market', 'buy', 1, 100, params);
+      const closing = { symbol: 'BTC/USDT', type: 'market', side: 'buy', amount: 1, price: 100 } as const;
+      return [
+        await outcomeOf(() => place({ marginMode: 'cross', stopLossPrice: 110, reduceOnly: true })),
+        await outcomeOf(() =>
+          exchange.createOrders([{ ...closing, params: { reduceOnly: true } }], { marginMode: 'cross' }),
+        ),
+        await place({ marginMode: 'cross', stopLossPrice: 110 }),
+      ];
+    },
+    dialogue: { 'POST /v5/order/create': answer({ orderId: 'o1' }) },
+    body: expect.objectContaining({ isLeverage: 1, orderFilter: 'tpslOrder', reduceOnly: true }),
+    returns: [{ error: expect.any(NotSupported) }, { error: expect.any(NotSupported) }, { id: 'o1' }],
+  },
   'an empty answer leaves open whether an order was placed': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1, 100),
     dialogue: { 'POST /v5/order/create': {} },

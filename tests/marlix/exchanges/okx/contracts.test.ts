@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { BadRequest, ExchangeError, NotSupported } from '../../../../marlix/base/errors.ts';
+import { BadRequest, BadResponse, ExchangeError, NotSupported } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { myokx } from '../../../../marlix/exchanges/myokx.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
 import { okxus } from '../../../../marlix/exchanges/okxus.ts';
-import { completeMarket, now, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, now, outcomeOf, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const exchange = new okx();
@@ -170,6 +170,31 @@ testAdapter(okx, credentials, markets, {
       ),
     },
     returns: ['wanted'],
+  },
+  'the position of a pair is one on margin': {
+    call: (instance) => instance.fetchPosition('BTC/USDT'),
+    dialogue: {
+      'GET /api/v5/account/positions?instId=BTC-USDT&instType=MARGIN': success({
+        instId: 'BTC-USDT',
+        posSide: 'net',
+        posCcy: 'BTC',
+        pos: '2',
+      }),
+    },
+    returns: { symbol: 'BTC/USDT', side: 'long', contracts: 2 },
+  },
+  'what was closed is named without an order id, and an empty answer names nothing': {
+    call: async (instance) => [
+      await instance.closePosition('BTC/USDT:USDT'),
+      await outcomeOf(() => instance.closePosition('BTC/USDT:USDT')),
+    ],
+    dialogue: {
+      'POST /api/v5/trade/close-position': inTurn(
+        success({ clOrdId: '', instId: 'BTC-USDT-SWAP', posSide: 'long', tag: '' }),
+        success(),
+      ),
+    },
+    returns: [{ symbol: 'BTC/USDT:USDT' }, { error: expect.any(BadResponse) }],
   },
   'margin taken out some weeks ago stands in the archive': {
     call: (instance) =>

@@ -329,6 +329,21 @@ testAdapter(okx, credentials, markets, {
     },
     returns: { id: 'w1', type: 'withdrawal', network: 'ARBONE', currency: 'USDT' },
   },
+  'a withdrawal that costs a share is not free; where it costs a fixed sum too, this is told': {
+    call: async (exchange) => (await exchange.fetchDepositWithdrawFees()).USDT!.networks,
+    dialogue: {
+      'GET /api/v5/asset/currencies': success(
+        { ...chain, chain: 'USDT-ERC20', fee: '0', burningFeeRate: '0.05' },
+        { ...chain, chain: 'USDT-TRC20', fee: '1', burningFeeRate: '0.05' },
+        { ...chain, chain: 'USDT-BSC', fee: '0', burningFeeRate: '' },
+      ),
+    },
+    returns: {
+      ERC20: { withdraw: { fee: 0.05, percentage: true } },
+      TRC20: { withdraw: { fee: 1, percentage: false } },
+      BEP20: { withdraw: { fee: 0, percentage: false } },
+    },
+  },
   'withdrawals that wait for a travel rule or a transfer are pending': {
     call: (exchange) => exchange.fetchWithdrawals(),
     dialogue: {
@@ -384,7 +399,7 @@ testAdapter(okx, credentials, markets, {
   'the funding account has a ledger of its own kind': {
     call: (exchange) => exchange.fetchLedger('BTC', 5, 1, { until: 9, method: 'privateGetAssetBills' }),
     dialogue: {
-      'GET /api/v5/asset/bills?limit=100&ccy=BTC&before=4&after=9': success(
+      'GET /api/v5/asset/bills-history?limit=100&ccy=BTC&before=4&after=9': success(
         { billId: 'b2', ccy: 'BTC', clientId: '', type: '1', balChg: '1', bal: '2', ts: '8' },
         { billId: 'b1', ccy: 'BTC', clientId: '', type: '2', balChg: '-1', bal: '1', ts: '5' },
       ),

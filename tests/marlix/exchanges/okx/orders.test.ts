@@ -10,7 +10,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import { okx } from '../../../../marlix/exchanges/okx/index.ts';
-import { completeMarket, inTurn, now, outcomeOf, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, now, outcomeOf, reply, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const exchange = new okx({ uuid16: () => '1' });
@@ -301,6 +301,16 @@ const limitOrder = (clOrdId: string, params: Dict = {}) => ({
   params: { clOrdId, ...params },
 });
 
+/** The request that moves a stop which buys at the market. */
+const changedStop = (newSz: string) => ({
+  instId: 'BTC-USDT',
+  algoId: '7',
+  newSz,
+  newSlTriggerPx: '30',
+  newSlOrdPx: '-1',
+  newSlTriggerPxType: 'last',
+});
+
 testAdapter(okx, credentials, markets, {
   'a limit order travels in a batch of one': {
     call: (instance) =>
@@ -468,7 +478,49 @@ testAdapter(okx, credentials, markets, {
         newSlOrdPx: -1,
       }),
     dialogue: { 'POST /api/v5/trade/amend-algos': success({ algoId: '7' }) },
-    body: expect.objectContaining({ algoId: '7', newSz: '50', newSlOrdPx: '-1' }),
+    body: changedStop('50'),
+  },
+  'where the caller does not name the money it trades on, the order does': {
+    call: async (instance) => {
+      const move = (price?: number) =>
+        instance.editOrder('7', spot, 'conditional', 'buy', 2, price, { stopLossPrice: 30, newSlOrdPx: -1 });
+      return [await move(25), await outcomeOf(() => move()), await move(25), await move(25)];
+    },
+    dialogue: {
+      'GET /api/v5/trade/order-algo?algoId=7&instId=BTC-USDT': inTurn(
+        ...[
+          { tdMode: 'cross' },
+          { tdMode: 'cross' },
+          { tdMode: 'cash' },
+          // Of an account that margins all currencies together.
+          { tdMode: 'cross', instType: 'SPOT', tgtCcy: 'base_ccy' },
+        ].map((terms) => success({ algoId: '7', ordType: 'conditional', ...terms })),
+      ),
+      'POST /api/v5/trade/amend-algos': inTurn(
+        ...['50', '2', '2'].map((size) =>
+          reply({ body: success({ algoId: '7' }), expects: { body: changedStop(size) } }),
+        ),
+      ),
+    },
+    returns: [{ id: '7' }, { error: expect.any(InvalidOrder) }, { id: '7' }, { id: '7' }],
+  },
+  "a stop to change is found by the exchange's own parameters, too": {
+    call: (instance) =>
+      instance.editOrder('', spot, 'conditional', 'buy', 2, 25, {
+        algoClOrdId: 'mine',
+        stopLossPrice: 30,
+        newSlOrdPx: -1,
+      }),
+    dialogue: {
+      'GET /api/v5/trade/order-algo?algoId=&instId=BTC-USDT&algoClOrdId=mine': success({
+        algoId: '7',
+        ordType: 'conditional',
+        tdMode: 'cross',
+      }),
+      'POST /api/v5/trade/amend-algos': success({ algoId: '7' }),
+    },
+    body: expect.objectContaining({ algoClOrdId: 'mine', newSz: '50' }),
+    returns: { id: '7' },
   },
   'a stop of its own is changed with its order price': {
     call: (instance) =>
