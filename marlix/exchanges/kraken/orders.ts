@@ -1,4 +1,5 @@
 import { ArgumentsRequired, BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import type {
   Dict,
   Market,
@@ -81,7 +82,8 @@ export class KrakenOrders extends KrakenOrderQueries {
     });
     // The exchange takes no batch of one.
     if (requests.length === 1) {
-      return [await this.placeOrder('createOrders', market, { ...shared, ...requests[0] })];
+      const request = { ...shared, ...givenParameters(requests[0]) };
+      return [await this.placeOrder('createOrders', market, request)];
     }
     const { result } = await this.privatePostAddOrderBatch({ orders: requests, pair: market.id, ...shared });
     const placed = this.safeList(result, 'orders', []).map((raw: Dict, index: number) =>

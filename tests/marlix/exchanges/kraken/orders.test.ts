@@ -235,7 +235,7 @@ testAdapter(kraken, credentials, markets, {
     call: (exchange) =>
       exchange.createOrders(
         [{ symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50, userref: 7 } }],
-        { deadline: '2025-01-02T03:04:15Z' },
+        { deadline: '2025-01-02T03:04:15Z', timeinforce: 'IOC', userref: 9 },
       ),
     dialogue: placed('buy 50 XXBTZUSD @ market'),
     body: {
@@ -246,6 +246,7 @@ testAdapter(kraken, credentials, markets, {
       oflags: 'viqc',
       userref: '7',
       deadline: '2025-01-02T03:04:15Z',
+      timeinforce: 'IOC',
     },
     returns: [{ id: 'O1', cost: 50 }],
   },
