@@ -253,13 +253,13 @@ testAdapter(ndax, credentials, markets, {
     dialogue: {
       ...accounts,
       'GET /AP/GetTradesHistory?omsId=1&AccountId=7&OrderId=9': [
-        { TradeId: 2, OrderId: 9, InstrumentId: 1, Quantity: 0.5, Price: 10, TradeTimeMS: 2 },
-        { TradeId: 1, OrderId: 9, InstrumentId: 1, Quantity: 0.2, Price: 10, TradeTimeMS: 1 },
+        { TradeId: 2, OrderId: 9, InstrumentId: 1, Side: 1, Quantity: 0.5, Price: 10, TradeTimeMS: 2 },
+        { TradeId: 1, OrderId: 9, InstrumentId: 1, Side: 'Sell', Quantity: 0.2, Price: 10, TradeTimeMS: 1 },
       ],
     },
     returns: [
-      { id: '1', order: '9', symbol: 'BTC/CAD', amount: 0.2 },
-      { id: '2', amount: 0.5 },
+      { id: '1', order: '9', symbol: 'BTC/CAD', side: 'sell', amount: 0.2 },
+      { id: '2', side: 'sell', amount: 0.5 },
     ],
   },
   'the balance before a credit is never below zero': {
