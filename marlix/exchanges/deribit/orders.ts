@@ -118,12 +118,15 @@ export class DeribitOrders extends DeribitMarketData {
       throw new ArgumentsRequired(`${this.id} editOrder() requires an amount argument`);
     if (!id) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
     await this.loadMarkets();
+    const [isPostOnly, query] = this.handlePostOnly(/market$/i.test(type), false, params);
     const response = await this.privateGetEdit({
       order_id: id,
       amount: this.amountToPrecision(symbol, amount),
       price: this.priceToPrecision(symbol, price),
       trigger_offset: this.trailingOffsetOf(params),
-      ...this.refuseUnreadParameters('editOrder', this.omit(params, 'trailingAmount', 'trigger_offset')),
+      post_only: isPostOnly || undefined,
+      reject_post_only: isPostOnly || undefined,
+      ...this.refuseUnreadParameters('editOrder', this.omit(query, 'trailingAmount', 'trigger_offset')),
     });
     return this.requireOrderId(this.parseOrderWithTrades(response), 'editOrder');
   }

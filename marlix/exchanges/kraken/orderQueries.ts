@@ -1,4 +1,5 @@
 import { ArgumentsRequired, BadRequest, OrderNotFound } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { KrakenMarketData } from './marketData.ts';
 
@@ -229,6 +230,7 @@ export class KrakenOrderQueries extends KrakenMarketData {
         cost: usingCost ? words.size : undefined,
         amount: this.safeString(raw, 'vol', usingCost ? undefined : words.size),
         filled: this.safeString(raw, 'vol_exec'),
+        ...(flags.includes('viqc') && this.amountsByCost(raw)),
         average: this.safeString(raw, 'price'),
         fee: fee && { cost: fee, rate: undefined, currency: ofMarket.quote },
         trades: this.safeList(raw, 'trades', []).map((trade: unknown) =>
@@ -239,6 +241,20 @@ export class KrakenOrderQueries extends KrakenMarketData {
       },
       ofMarket,
     );
+  }
+
+  /**
+   * Of an order that names what it spends, `vol` is money. By one page of the exchange `vol_exec` is money too, by
+   * another it counts coins: it is what it lies nearer to.
+   */
+  private amountsByCost(raw: Dict): Dict {
+    const cost = this.safeString(raw, 'cost');
+    const volume = this.safeString(raw, 'vol_exec');
+    const bought = Precise.stringDiv(cost, this.safeString(raw, 'price'));
+    const [fromCost, fromBought] = [cost, bought].map((size) =>
+      Precise.stringAbs(Precise.stringSub(volume, size)),
+    );
+    return { amount: undefined, cost, filled: Precise.stringLt(fromCost, fromBought) ? bought : volume };
   }
 
   /** Where others have their price, orders that wait for one have their trigger; the price comes second. */

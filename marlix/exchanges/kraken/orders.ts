@@ -1,5 +1,15 @@
 import { ArgumentsRequired, BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
-import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
+import type {
+  Dict,
+  Market,
+  Num,
+  Order,
+  OrderRequest,
+  OrderSide,
+  OrderType,
+  Str,
+} from '../../base/records.ts';
 import { KrakenOrderQueries } from './orderQueries.ts';
 
 /** A stop order is what the exchange calls a stop loss. */
@@ -42,9 +52,13 @@ export class KrakenOrders extends KrakenOrderQueries {
     const market = this.market(symbol);
     const order = { pair: market.id, type: side, ordertype: type };
     const [request, query] = this.orderRequest('createOrder', symbol, type, order, amount, price, params);
-    const { result } = await this.privatePostAddOrder({ ...request, ...query });
+    return this.placeOrder('createOrder', market, { ...request, ...query });
+  }
+
+  private async placeOrder(methodName: string, market: Market, request: Dict): Promise<Order> {
+    const { result } = await this.privatePostAddOrder(request);
     const placed = this.parseOrder({ ...result, usingCost: isByCost(request) }, market);
-    return query.validate ? placed : this.requireOrderId(placed);
+    return request.validate ? placed : this.requireOrderId(placed, methodName);
   }
 
   /** Only buys, and without `leverage`. */
@@ -66,6 +80,11 @@ export class KrakenOrders extends KrakenOrderQueries {
       const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, terms);
       return { ...request, ...query };
     });
+    // The exchange takes no batch of one.
+    if (requests.length === 1) {
+      const request = { ...shared, ...givenParameters(requests[0]) };
+      return [await this.placeOrder('createOrders', market, request)];
+    }
     const { result } = await this.privatePostAddOrderBatch({ orders: requests, pair: market.id, ...shared });
     const placed = this.safeList(result, 'orders', []).map((raw: Dict, index: number) =>
       this.safeString(raw, 'error')

@@ -28,37 +28,47 @@ const ledgerTypes = {
   Transfer: 'transfer',
 };
 
-const depositStatuses = {
+const firstStatuses = {
   New: 'pending',
   AdminProcessing: 'pending',
   Accepted: 'pending',
-  SystemProcessing: 'pending',
-  Pending: 'pending',
-  Confirmed: 'pending',
-  AmlProcessing: 'pending',
-  AmlAccepted: 'pending',
-  LimitsAccepted: 'pending',
   Rejected: 'failed',
-  AmlRejected: 'failed',
-  LimitsRejected: 'failed',
-  Failed: 'failed',
-  AmlFailed: 'failed',
+  SystemProcessing: 'pending',
   FullyProcessed: 'ok',
+  Failed: 'failed',
+  Pending: 'pending',
 };
 
+const checkStatuses = {
+  AmlProcessing: 'pending',
+  AmlAccepted: 'pending',
+  AmlRejected: 'failed',
+  AmlFailed: 'failed',
+  LimitsAccepted: 'pending',
+  LimitsRejected: 'failed',
+};
+
+/** A status is known by its name and by its number, which is its place here. */
+const withNumbers = (statuses: Dict): Dict => ({
+  ...statuses,
+  ...Object.fromEntries(Object.values(statuses).entries()),
+});
+
 const ticketStatuses = {
-  deposit: depositStatuses,
-  withdrawal: {
-    ...depositStatuses,
+  deposit: withNumbers({ ...firstStatuses, Confirmed: 'pending', ...checkStatuses }),
+  withdrawal: withNumbers({
+    ...firstStatuses,
     Pending2Fa: 'pending',
     AutoAccepted: 'pending',
     Delayed: 'pending',
-    Submitted: 'pending',
-    ManuallyConfirmed: 'pending',
-    Confirmed2Fa: 'pending',
     UserCanceled: 'canceled',
     AdminCanceled: 'canceled',
-  },
+    ...checkStatuses,
+    Submitted: 'pending',
+    Confirmed: 'pending',
+    ManuallyConfirmed: 'pending',
+    Confirmed2Fa: 'pending',
+  }),
 };
 
 /** Balance, ledger, deposits and withdrawals. The parameter `accountId` chooses among the user's accounts. */
@@ -218,11 +228,14 @@ export class NdaxFunds extends NdaxOrders {
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
-    const code = this.safeCurrencyCode(this.safeString(raw, 'ProductId'), currency);
+    const code = this.safeCurrencyCode(this.safeString2(raw, 'ProductId', 'AssetId'), currency);
     const depositId = this.safeText(raw, 'DepositId');
     const withdrawalId = this.safeText(raw, 'WithdrawId');
     const type = depositId ? 'deposit' : withdrawalId && 'withdrawal';
-    const form = this.parseJson(this.safeString2(raw, 'TemplateForm', 'DepositInfo'));
+    const form = {
+      ...this.parseJson(raw.WithdrawTransactionDetails),
+      ...this.parseJson(this.safeString2(raw, 'TemplateForm', 'DepositInfo')),
+    };
     const address = this.safeString2(form, 'ExternalAddress', 'ToAddress');
     const fee = this.safeNumber(raw, 'FeeAmount');
     return this.withDatetimes({

@@ -16,6 +16,9 @@ const USUAL_CANDLES = 1000;
 
 const currencyTypes = { NationalCurrency: 'fiat', Unknown: 'other' };
 
+/** Own trades tell their side by name or by number. */
+const sidesByNumber = { '0': 'buy', '1': 'sell' };
+
 /** Products, instruments and their prices. The exchange names both by numbers. */
 export class NdaxMarketData extends NdaxCore {
   override async fetchCurrencies(params: Dict = {}) {
@@ -203,7 +206,7 @@ export class NdaxMarketData extends NdaxCore {
       order: this.safeString2(raw, 'OrderId', 'OrigOrderId'),
       timestamp: this.safeInteger2(raw, 'TradeTimeMS', 'ReceiveTime'),
       type: this.safeStringLower(raw, 'OrderType'),
-      side: this.safeStringLower(raw, 'Side'),
+      side: this.translate(sidesByNumber, this.safeStringLower(raw, 'Side')),
       takerOrMaker: this.safeStringLower(raw, 'MakerTaker'),
       price: this.safeString(raw, 'Price'),
       amount: this.safeString(raw, 'Quantity'),

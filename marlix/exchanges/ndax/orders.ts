@@ -6,6 +6,9 @@ const GOOD_TILL_CANCELED = 1;
 /** The price that stop and trailing orders, the types 3 to 6, follow. */
 const LAST_PRICE = 1;
 
+/** StopMarket and StopLimit. Trailing orders keep a distance instead. */
+const stopTypes = new Set([3, 4]);
+
 const waitingTypes = { Market: 'StopMarket', '1': 'StopMarket', Limit: 'StopLimit', '2': 'StopLimit' };
 
 const orderStatuses = {
@@ -51,7 +54,7 @@ export class NdaxOrders extends NdaxMarketData {
     const name = this.capitalize(String(type));
     const ownType = trigger ? this.translate(waitingTypes, name) : name;
     const [terms, query] = this.orderTerms('createOrder', symbol, ownType, side, amount, price, rest);
-    return { ...terms, StopPrice: trigger, ...query };
+    return this.requireStopPrice('createOrder', 'triggerPrice', { ...terms, StopPrice: trigger, ...query });
   }
 
   /** Replaces the order by a new one with an id of its own. It cannot be given a trigger. */
@@ -87,7 +90,8 @@ export class NdaxOrders extends NdaxMarketData {
     this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
     const ownType = this.capitalize(String(type));
     const [terms, query] = this.orderTerms('editOrder', symbol, ownType, side, amount, price, params);
-    return { OrderIdToReplace: this.orderIdAsNumber('editOrder', id), ...terms, ...query };
+    const request = { OrderIdToReplace: this.orderIdAsNumber('editOrder', id), ...terms, ...query };
+    return this.requireStopPrice('editOrder', 'StopPrice', request);
   }
 
   /** What a new order and a replacement have alike, and the parameters that are left to send. */
@@ -124,6 +128,14 @@ export class NdaxOrders extends NdaxMarketData {
       ClientOrderId: clientId && this.orderIdAsNumber(methodName, clientId),
     };
     return [terms, this.refuseUnreadParameters(methodName, rest)];
+  }
+
+  /** Without its price, a stop would wait for 0. */
+  private requireStopPrice(methodName: string, name: string, request: Dict): Dict {
+    if (stopTypes.has(Number(request.OrderType))) {
+      this.checkRequiredArgument(methodName, this.omitZero(this.safeText(request, 'StopPrice')), name);
+    }
+    return request;
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}): Promise<Order> {
@@ -197,14 +209,16 @@ export class NdaxOrders extends NdaxMarketData {
     return [{ ...account, InstrumentId: market?.id, ...range, ...query }, market] as const;
   }
 
-  /** The trades stand among all that has happened to the order. */
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    await this.loadMarkets();
-    await this.loadAccounts();
+    const [account, query] = await this.loadAccountAndParams(params);
     const market = this.marketOrNull(symbol);
-    const request = { OMSId: this.omsId(), OrderId: this.orderIdAsNumber('fetchOrderTrades', id) };
-    const changes = this.recordsOf(await this.privatePostGetOrderHistoryByOrderId({ ...request, ...params }));
-    return this.parseTrades(this.filterBy(changes, 'ChangeReason', 'Trade'), market, since, limit);
+    const request = { ...account, OrderId: this.orderIdAsNumber('fetchOrderTrades', id) };
+    return this.parseTrades(
+      await this.privateGetGetTradesHistory({ ...request, ...query }),
+      market,
+      since,
+      limit,
+    );
   }
 
   parseOrderStatus(state: Str): Str {

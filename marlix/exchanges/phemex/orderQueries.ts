@@ -11,9 +11,9 @@ const LONGEST_PAGE = 200;
 export class PhemexOrderQueries extends PhemexOrders {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const [order, query] = this.namedOrder('cancelOrder', id, market, params);
-    const request = { ...order, posSide: this.hasPlainNumbers(market) ? 'Merged' : undefined };
-    const response = await this.sendFor('cancelOrder', market, { ...request, ...query });
+    const [order, others] = this.namedOrder('cancelOrder', id, market, params);
+    const [posSide, query] = this.positionOfOrder('cancelOrder', market, others);
+    const response = await this.sendFor('cancelOrder', market, { ...order, posSide, ...query });
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market), 'cancelOrder');
   }
 

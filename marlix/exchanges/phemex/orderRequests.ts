@@ -209,7 +209,8 @@ export class PhemexOrderRequests extends PhemexBalance {
 
   editOrderRequest(id: string, symbol: string, amount?: Num, price?: Num, params: Dict = {}): Dict {
     const market = this.market(symbol);
-    const [{ clOrdID, ...order }, query] = this.namedOrder('editOrder', id, market, params);
+    const [{ clOrdID, ...order }, ofOrder] = this.namedOrder('editOrder', id, market, params);
+    const [posSide, query] = this.positionOfOrder('editOrder', market, ofOrder);
     const { baseQtyEv, baseQtyEV = baseQtyEv, triggerPrice, stopPx, stopPrice, ...others } = query;
     return {
       ...order,
@@ -217,7 +218,7 @@ export class PhemexOrderRequests extends PhemexBalance {
       ...this.priceField('price', market, price),
       ...(this.valueIsDefined(baseQtyEV) ? spotSize(baseQtyEV) : this.newSize(market, amount)),
       ...this.priceField('stopPx', market, this.safeStringN(params, ['triggerPrice', 'stopPx', 'stopPrice'])),
-      posSide: this.hasPlainNumbers(market) ? 'Merged' : undefined,
+      posSide,
       ...this.refuseUnreadParameters('editOrder', others),
     };
   }
@@ -228,6 +229,14 @@ export class PhemexOrderRequests extends PhemexBalance {
     return this.hasPlainNumbers(market)
       ? { orderQtyRq: this.amountToPrecision(market.symbol, amount) }
       : { orderQty: this.contractCount(market, amount!) };
+  }
+
+  /** The position that an order is looked for at. With one for each side, only the caller knows it. */
+  protected positionOfOrder(methodName: string, market: Market, params: Dict): [posSide: Str, params: Dict] {
+    if (!this.hasPlainNumbers(market)) return [undefined, params];
+    const { hedged, ...query } = params;
+    if (hedged === true) this.checkRequiredArgument(methodName, this.safeText(params, 'posSide'), 'posSide');
+    return ['Merged', query];
   }
 
   /** The fields that name an order, by the client's id if there is one, and the parameters that are left. */

@@ -132,6 +132,20 @@ testAdapter(deribit, credentials, markets, {
         placed,
     },
   },
+  'an edit can keep an order from taking': {
+    call: async (exchange) => {
+      await exchange.editOrder('E1', 'BTC/USD:BTC', 'limit', 'buy', 10, 100, { postOnly: true });
+      await exchange.editOrder('E2', 'BTC/USD:BTC', 'limit', 'buy', 10, 100, { timeInForce: 'PO' });
+    },
+    dialogue: {
+      'GET /api/v2/private/edit?order_id=E1&amount=10&price=100&post_only=true&reject_post_only=true': {
+        result: { order: { order_id: 'E1' } },
+      },
+      'GET /api/v2/private/edit?order_id=E2&amount=10&price=100&post_only=true&reject_post_only=true': {
+        result: { order: { order_id: 'E2' } },
+      },
+    },
+  },
   'the steps of a price widen with it': {
     call: async (exchange) =>
       [0.00123, 0.00499, 0.005, 0.01234, 1.234].map((price) => exchange.priceToPrecision(option, price)),

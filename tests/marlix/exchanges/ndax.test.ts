@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import {
+  ArgumentsRequired,
   AuthenticationError,
   BadRequest,
   ExchangeError,
@@ -138,6 +139,30 @@ testAdapter(ndax, credentials, markets, {
     body: '{"InstrumentId":1,"omsId":1,"AccountId":8,"TimeInForce":1,"Side":1,"Quantity":2,"OrderType":4,"PegPriceType":1,"LimitPrice":10.13,"ClientOrderId":55,"StopPrice":"11"}',
     returns: { id: '9', symbol: 'BTC/CAD' },
   },
+  'a stop goes out with its price or not at all; a trailing order has none': {
+    call: (exchange) => {
+      const calls = [
+        exchange.createOrder('BTC/CAD', 'stopLimit', 'buy', 2, 10),
+        exchange.createOrder('BTC/CAD', '3', 'buy', 2, undefined, { triggerPrice: 0 }),
+        exchange.editOrder('9', 'BTC/CAD', 'stopMarket', 'buy', 2),
+        exchange.createOrder('BTC/CAD', 'trailingStopMarket', 'buy', 2, undefined, { TrailingAmount: 5 }),
+        exchange.editOrder('9', 'BTC/CAD', 'stopLimit', 'buy', 2, 10, { StopPrice: 9 }),
+      ];
+      return Promise.all(calls.map((call) => call.catch((error) => error.constructor)));
+    },
+    dialogue: {
+      ...accounts,
+      'POST /AP/SendOrder': reply({
+        body: { OrderId: 9 },
+        expects: { body: /"OrderType":5,"PegPriceType":1,"TrailingAmount":5\}$/ },
+      }),
+      'POST /AP/CancelReplaceOrder': reply({
+        body: { ReplacementOrderId: 10 },
+        expects: { body: /"OrderType":4,"PegPriceType":1,"LimitPrice":10,"StopPrice":9\}$/ },
+      }),
+    },
+    returns: [ArgumentsRequired, ArgumentsRequired, ArgumentsRequired, { id: '9' }, { id: '10' }],
+  },
   'a replacement has an id of its own': {
     call: (exchange) => exchange.editOrder('9', 'BTC/CAD', 'limit', 'buy', 2, 10),
     dialogue: {
@@ -223,6 +248,20 @@ testAdapter(ndax, credentials, markets, {
     },
     returns: 1001,
   },
+  'the trades of an order are asked for by its id': {
+    call: (exchange) => exchange.fetchOrderTrades('9'),
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetTradesHistory?omsId=1&AccountId=7&OrderId=9': [
+        { TradeId: 2, OrderId: 9, InstrumentId: 1, Side: 1, Quantity: 0.5, Price: 10, TradeTimeMS: 2 },
+        { TradeId: 1, OrderId: 9, InstrumentId: 1, Side: 'Sell', Quantity: 0.2, Price: 10, TradeTimeMS: 1 },
+      ],
+    },
+    returns: [
+      { id: '1', order: '9', symbol: 'BTC/CAD', side: 'sell', amount: 0.2 },
+      { id: '2', side: 'sell', amount: 0.5 },
+    ],
+  },
   'the balance before a credit is never below zero': {
     call: (exchange) => exchange.fetchLedger(),
     dialogue: {
@@ -256,6 +295,28 @@ testAdapter(ndax, credentials, markets, {
     call: (exchange) => exchange.fetchDeposits(),
     dialogue: { ...accounts, 'GET /AP/GetDeposits?*': JSON.stringify(JSON.stringify(deposits)) },
     returns: parsedDeposits,
+  },
+  'a withdrawal names its coin as an asset, its status by number, and the transaction apart': {
+    call: (exchange) => exchange.fetchWithdrawals('BTC'),
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetWithdraws?*': [
+        {
+          WithdrawId: 6,
+          AssetId: 3,
+          Amount: 2,
+          TicketStatus: 5,
+          TemplateForm: '{"ExternalAddress":"1abc"}',
+          WithdrawTransactionDetails: '{"TxId":"t1","TimeSubmitted":5}',
+        },
+        { WithdrawId: 7, AssetId: 4, TicketStatus: 5 },
+        { WithdrawId: 8, AssetId: 3, TicketStatus: 11, WithdrawTransactionDetails: '' },
+      ],
+    },
+    returns: [
+      { id: '8', currency: 'BTC', status: 'canceled' },
+      { id: '6', currency: 'BTC', status: 'ok', address: '1abc', txid: 't1', timestamp: 5 },
+    ],
   },
   'deposits come all at once, however many they are': {
     call: async (exchange) =>

@@ -326,6 +326,20 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
       'PUT /g-orders/replace?symbol=BTCUSDT&origClOrdID=c1&orderQtyRq=2&posSide=Merged': placed,
     },
   },
+  'with a position for each side, an order is looked for at the one that is named': {
+    call: (exchange) => {
+      const calls = [{ hedged: true }, { hedged: true, posSide: 'Long' }].flatMap((params) => [
+        exchange.cancelOrder('o1', 'BTC/USDT:USDT', params),
+        exchange.editOrder('o1', 'BTC/USDT:USDT', 'limit', 'buy', 2, undefined, params),
+      ]);
+      return Promise.all(calls.map((call) => call.catch((error) => error.constructor)));
+    },
+    dialogue: {
+      'DELETE /g-orders/cancel?symbol=BTCUSDT&orderID=o1&posSide=Long': placed,
+      'PUT /g-orders/replace?symbol=BTCUSDT&orderID=o1&orderQtyRq=2&posSide=Long': placed,
+    },
+    returns: [ArgumentsRequired, ArgumentsRequired, { id: 'o1' }, { id: 'o1' }],
+  },
   'a cancelled order that never filled has filled nothing': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDC:USDC'),
     dialogue: {

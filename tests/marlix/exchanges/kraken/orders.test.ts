@@ -218,12 +218,37 @@ testAdapter(kraken, credentials, markets, {
     returns: [{ id: 'O1' }, { status: 'rejected', symbol: 'BTC/USD' }],
   },
   'a batch that is wholly refused raises': {
-    call: (exchange) =>
-      exchange.createOrders([{ symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 1 }]),
+    call: (exchange) => {
+      const order = { symbol: 'BTC/USD', type: 'market', side: 'buy', amount: 1 };
+      return exchange.createOrders([order, order]);
+    },
     dialogue: {
-      'POST /0/private/AddOrderBatch': { result: { orders: [{ error: 'EOrder:Insufficient funds' }] } },
+      'POST /0/private/AddOrderBatch': {
+        result: {
+          orders: [{ error: 'EOrder:Insufficient funds' }, { error: 'EOrder:Insufficient funds' }],
+        },
+      },
     },
     throws: new InsufficientFunds(''),
+  },
+  'one order is no batch': {
+    call: (exchange) =>
+      exchange.createOrders(
+        [{ symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50, userref: 7 } }],
+        { deadline: '2025-01-02T03:04:15Z', timeinforce: 'IOC', userref: 9 },
+      ),
+    dialogue: placed('buy 50 XXBTZUSD @ market'),
+    body: {
+      ...sent,
+      type: 'buy',
+      ordertype: 'market',
+      volume: '50',
+      oflags: 'viqc',
+      userref: '7',
+      deadline: '2025-01-02T03:04:15Z',
+      timeinforce: 'IOC',
+    },
+    returns: [{ id: 'O1', cost: 50 }],
   },
   'but no refusal hides that another order may have been placed': {
     call: (exchange) => {
@@ -362,6 +387,29 @@ testAdapter(kraken, credentials, markets, {
       },
       { id: 'O2', symbol: 'BTC/USD', status: 'canceled', price: undefined },
       { id: 'O3', symbol: 'ADA/USDT' },
+    ],
+  },
+  'of a purchase by cost the amount is unknown until it is closed, whatever its volume counts': {
+    call: (exchange) => exchange.fetchOpenOrders(),
+    dialogue: {
+      'POST /0/private/OpenOrders': {
+        result: {
+          open: Object.fromEntries(
+            [
+              { opentm: 1, status: 'closed', vol_exec: '100', cost: '100', price: '80000' },
+              { opentm: 2, status: 'closed', vol_exec: '0.00125', cost: '100', price: '80000' },
+              { opentm: 3, status: 'canceled', vol_exec: '40', cost: '40', price: '80000' },
+              { opentm: 4, status: 'open', vol_exec: '0', cost: '0', price: '0' },
+            ].map((raw) => [`O${raw.opentm}`, { ...raw, vol: '100', oflags: 'fciq,viqc' }]),
+          ),
+        },
+      },
+    },
+    returns: [
+      { amount: 0.00125, filled: 0.00125, remaining: 0, cost: 100, average: 80000 },
+      { amount: 0.00125, filled: 0.00125, remaining: 0, cost: 100, average: 80000 },
+      { amount: undefined, filled: 0.0005, cost: 40 },
+      { amount: undefined, filled: 0, cost: 0 },
     ],
   },
   'an order is looked for by its client id among the open and the closed ones': {
