@@ -446,7 +446,7 @@ export class HtxOrderQueries extends HtxMarketData {
     const { offset, side, position_side } = raw;
     if (offset === 'close' || (position_side && closedPositions[side] === position_side)) return true;
     const flag = this.safeText(raw, 'reduce_only');
-    return flag === undefined ? undefined : flag === 'true' || flag === '1';
+    return flag === undefined ? undefined : flag !== '0' && flag !== 'false';
   }
 
   /** The code for which an entry of a batch was refused; linear markets have one for those that were accepted too. */
