@@ -492,7 +492,7 @@ export class BitgetOrderQueries extends BitgetFunds {
     return this.recordsOf(this.safeList2(this.dataOf(response), 'failure', 'failureList'));
   }
 
-  protected isRefusal(raw: Dict): boolean {
+  private isRefusal(raw: Dict): boolean {
     return (
       this.safeText(raw, 'errorMsg') !== undefined ||
       !successCodes.has(this.safeText(raw, 'code') ?? SUCCESS) ||

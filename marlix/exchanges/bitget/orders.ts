@@ -95,13 +95,14 @@ export class BitgetOrders extends BitgetOrderRequests {
       route.isUta ? requests : { symbol: market.id, orderList: requests, ...ofContracts },
     );
     const results = this.parseResults(response, market);
-    const mayLackId = (name: Str) =>
+    const mayLackId = (name: Str, { errorMsg, errorCode }: Dict) =>
+      !(errorMsg || errorCode) &&
       requests.some(({ clientOid, reduceOnly }) => clientOid === name && reduceOnly === 'YES');
     // A failure that leaves the outcome open repeats the name, too: one that nobody else knows is no proof.
     this.requireOrderIds(
       results.filter(
         ({ id, status, clientOrderId, info }) =>
-          id || status || !ownNames.has(clientOrderId) || (mayLackId(clientOrderId) && !this.isRefusal(info)),
+          id || status || !ownNames.has(clientOrderId) || mayLackId(clientOrderId, info),
       ),
     );
     return route.isUta ? results : this.inOrderOf(requests, results);

@@ -384,6 +384,19 @@ testAdapter(bitget, credentials, markets, {
     },
     throws: new BadResponse(),
   },
+  'so does one of an order that may come back without its id, also where only a code tells that it failed': {
+    call: (exchange) => {
+      exchange.uuid22 = () => 'ours';
+      return exchange.createOrders([{ ...limitBuy, symbol: swap, params: { reduceOnly: true } }]);
+    },
+    dialogue: {
+      'POST /api/v2/mix/order/batch-place-order': ok({
+        successList: [],
+        failureList: [{ orderId: '', clientOid: 'ours', errorMsg: '', errorCode: '40725' }],
+      }),
+    },
+    throws: new BadResponse(),
+  },
   'a unified batch tells a refusal by the code of the entry, and no status where the outcome is open': {
     call: (exchange) => exchange.cancelUtaOrders(['1', '2', '3'], swap),
     dialogue: {
