@@ -179,10 +179,15 @@ export class BitgetFunds extends BitgetBalance {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency) {
-    const chains = this.safeRecords(raw, 'chains').map((chain) => ({
-      network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
-      fee: this.safeNumber(chain, 'withdrawFee'),
-    }));
+    const chains = this.safeRecords(raw, 'chains').map((chain) => {
+      const fixed = this.safeNumber(chain, 'withdrawFee');
+      const share = fixed ? undefined : this.safeNumberOmitZero(chain, 'extraWithdrawFee');
+      return {
+        network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+        fee: share ?? fixed,
+        percentage: share !== undefined,
+      };
+    });
     return this.feesOfChains(raw, chains);
   }
 

@@ -255,6 +255,9 @@ export class BitgetMarketData extends BitgetMarkets {
       this.options.timeframes[isUta ? 'uta' : market.spot ? 'spot' : 'swap'],
       timeframe,
     );
+    const isOfMonths = market.contract && timeframe === '1M' && since !== undefined;
+    // Four may begin in the 90 days that stand for three, and the first would be missing.
+    if (isOfMonths) range.limit += 1;
     if (!isUta && !isHistory && limit === undefined) range.limit = MOST_CANDLES;
     const request = { symbol: market.id, [isUta ? 'interval' : 'granularity']: period, ...range };
     let response;
@@ -276,7 +279,9 @@ export class BitgetMarketData extends BitgetMarkets {
         ...query,
       });
     }
-    return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, range.limit);
+    // What is too much for the caller is cut off outside; a page of a longer list needs it.
+    const count = isOfMonths ? undefined : range.limit;
+    return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, count);
   }
 
   private mostCandles(market: Market, timeframe: string): number {

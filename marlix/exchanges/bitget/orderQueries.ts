@@ -85,6 +85,9 @@ const productParameters = ['type', 'defaultType', 'subType', 'defaultSubType', '
 
 const oppositeSides = { buy: 'sell', sell: 'buy' };
 
+/** What closes a position. */
+const closingSides = { long: 'sell', short: 'buy' };
+
 const isOnMargin = (place: Place): place is 'isolated' | 'cross' => place === 'isolated' || place === 'cross';
 
 const FULL_PAGE = 100;
@@ -568,6 +571,10 @@ export class BitgetOrderQueries extends BitgetFunds {
 
   /** With positions on both sides, an order that closes one names the side that opened it. */
   protected sideOfOrder(raw: Dict): Str {
+    const deed = this.safeStringLower(raw, 'tradeSide', '');
+    const position = /long|short/.exec(deed)?.[0] ?? this.safeStringLower(raw, 'posSide', '');
+    const closing = deed.includes('close') ? this.safeString(closingSides, position) : undefined;
+    if (closing) return closing;
     const side = this.sideOf(raw);
     return this.reduceOnlyOf(raw) && raw.posMode === 'hedge_mode' ? this.oppositeOf(side) : side;
   }

@@ -34,6 +34,8 @@ export class BitgetOrders extends BitgetOrderRequests {
     const build = route.isUta ? 'createUtaOrderRequest' : 'createOrderRequest';
     const request = this[build](symbol, type, side, amount, price, params);
     const { isPlan, isExit } = this.kindOfOrder(params, 'callbackRatio');
+    const mayLackId = route.isUta ? this.mayReplace(params) : request.reduceOnly === 'YES' && !isPlan;
+    if (mayLackId) request.clientOid ??= this.uuid22();
     let response;
     if (isExit && route.isUta) response = await this.privateUtaPostV3TradePlaceStrategyOrder(request);
     else if (isExit) response = await this.privateMixPostV2MixOrderPlaceTpslOrder(request);
@@ -43,7 +45,7 @@ export class BitgetOrders extends BitgetOrderRequests {
     this.throwFailedEntry(response);
     const order = this.parseOrder(this.firstOf(response), market);
     // One that takes the place of an older order gets its id later.
-    if (route.isUta && order.clientOrderId && this.mayReplace(params)) return order;
+    if (order.clientOrderId && mayLackId) return order;
     return this.requireOrderId(order);
   }
 
@@ -93,9 +95,15 @@ export class BitgetOrders extends BitgetOrderRequests {
       route.isUta ? requests : { symbol: market.id, orderList: requests, ...ofContracts },
     );
     const results = this.parseResults(response, market);
+    const mayLackId = (name: Str, { errorMsg, errorCode }: Dict) =>
+      !(errorMsg || errorCode) &&
+      requests.some(({ clientOid, reduceOnly }) => clientOid === name && reduceOnly === 'YES');
     // A failure that leaves the outcome open repeats the name, too: one that nobody else knows is no proof.
     this.requireOrderIds(
-      results.filter(({ id, status, clientOrderId }) => id || status || !ownNames.has(clientOrderId)),
+      results.filter(
+        ({ id, status, clientOrderId, info }) =>
+          id || status || !ownNames.has(clientOrderId) || mayLackId(clientOrderId, info),
+      ),
     );
     return route.isUta ? results : this.inOrderOf(requests, results);
   }

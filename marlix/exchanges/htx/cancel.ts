@@ -204,7 +204,11 @@ export class HtxCancel extends HtxOrders {
   override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}) {
     this.refuseCancelOfTriggers('cancelAllOrders', params);
     await this.loadMarkets();
-    const request = { symbol: this.marketOrNull(symbol)?.id, ...params };
+    const [marginMode, query] = this.handleMarginModeAndParams('cancelAllOrders', params);
+    const account = marginMode && {
+      'account-id': await this.fetchAccountIdByType('spot', marginMode, symbol, query),
+    };
+    const request = { symbol: this.marketOrNull(symbol)?.id, ...account, ...query };
     const results: Order[] = [];
     let hasMore = true;
     while (hasMore) {

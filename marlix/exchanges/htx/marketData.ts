@@ -231,6 +231,11 @@ export class HtxMarketData extends HtxPages {
     return this.parseTrades(this.safeList(response, 'data'), undefined, since, limit);
   }
 
+  /** What was paid. On inverse contracts the exchange tells their face value in its place. */
+  protected turnoverOf(raw: Dict, market: Market): Str {
+    return market.inverse ? undefined : this.safeString(raw, 'trade_turnover');
+  }
+
   override parseTrade(raw: Dict, market?: Market): Trade {
     const tradeMarket = this.safeMarket(this.safeString2(raw, 'contract_code', 'symbol'), market);
     const timestamp = this.safeIntegerN(raw, [
@@ -256,7 +261,7 @@ export class HtxMarketData extends HtxPages {
         takerOrMaker: this.safeStringLower(raw, 'role'),
         price: this.safeString2(raw, 'price', 'trade_price'),
         amount: this.safeStringN(raw, ['trade_volume', 'filled-amount', 'amount']),
-        cost: this.safeString(raw, 'trade_turnover'),
+        cost: this.turnoverOf(raw, tradeMarket),
         fee: feeOfTrade(this, raw, feeCost, feeCurrencyId),
         info: raw,
       },

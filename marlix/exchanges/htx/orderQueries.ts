@@ -1,7 +1,7 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
-import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import type { Bool, Dict, Int, Market, Order, Str } from '../../base/records.ts';
 import { allOrderStates, fillOfOrder, sideAndType, spotOrderStatuses } from '../../protocols/htx/spot.ts';
 import { HtxMarketData } from './marketData.ts';
 
@@ -79,6 +79,9 @@ const inverseConditionalStatuses: { [state: string]: string } = {
   '10': 'canceled',
   '11': 'canceled',
 };
+
+/** The position that an order of this side closes, where a market has one for each side. */
+const closedPositions: { [side: string]: string } = { buy: 'short', sell: 'long' };
 
 /** A linear order also has the id of its record, which only serves to page through a list. */
 const orderIds = ['algo_id', 'id', 'order_id_str', 'order-id', 'order_id'];
@@ -404,7 +407,6 @@ export class HtxOrderQueries extends HtxMarketData {
       ? this.translate(inverseConditionalStatuses, state)
       : this.parseOrderStatus(state);
     const { filled, cost, feeCost } = fillOfOrder(raw);
-    const reduceOnly = isLinear ? this.safeBool(raw, 'reduce_only') : this.safeInteger(raw, 'reduce_only');
     const order = this.safeOrder(
       {
         info: raw,
@@ -420,10 +422,11 @@ export class HtxOrderQueries extends HtxMarketData {
         stopLossPrice: this.safeString2(raw, 'sl_trigger_price', 'sl_order_price'),
         takeProfitPrice: this.safeString2(raw, 'tp_trigger_price', 'tp_order_price'),
         average: this.safeString(raw, 'trade_avg_price'),
-        cost: cost ?? this.safeString(raw, 'trade_turnover'),
+        cost: cost ?? this.turnoverOf(raw, orderMarket),
         amount: isByCost ? undefined : this.safeString2(raw, 'volume', 'amount'),
         filled: filled ?? this.safeString(raw, 'trade_volume', isInverseConditional ? '0' : undefined),
-        reduceOnly: reduceOnly === undefined ? undefined : Boolean(reduceOnly),
+        postOnly: this.postOnlyOf(raw),
+        reduceOnly: this.reduceOnlyOf(raw),
         status: this.refusalCodeOf(raw) ? this.statusOfRefusal(raw) : status,
         fee: this.feeOfOrder(raw, feeCost, side, orderMarket),
         trades: this.safeList(raw, 'trades'),
@@ -431,6 +434,19 @@ export class HtxOrderQueries extends HtxMarketData {
       orderMarket,
     );
     return isInverseConditional && status === 'closed' ? this.withoutFill(order) : order;
+  }
+
+  /** Post-only is a type here. */
+  protected postOnlyOf({ type, order_price_type }: Dict): Bool {
+    return /-limit-maker$|^post_only$/.test(type ?? order_price_type) || undefined;
+  }
+
+  /** With one position for each side the flag is of no use: the order says which of them it closes. */
+  protected reduceOnlyOf(raw: Dict): Bool {
+    const { offset, side, position_side } = raw;
+    if (offset === 'close' || (position_side && closedPositions[side] === position_side)) return true;
+    const flag = this.safeText(raw, 'reduce_only');
+    return flag === undefined ? undefined : flag !== '0' && flag !== 'false';
   }
 
   /** The code for which an entry of a batch was refused; linear markets have one for those that were accepted too. */

@@ -308,6 +308,7 @@ testStreams(htx, { apiKey: 'key', secret: 'secret', accounts }, markets, {
           volume: 5,
           trade_volume: 3,
           trade_turnover: 300,
+          trade_avg_price: 100,
           fee: -0.3,
           fee_asset: 'BTC',
           trade: [{ id: '1-2-3', trade_volume: 1, trade_price: 100, trade_fee: -0.1, fee_asset: 'BTC' }],
@@ -315,7 +316,7 @@ testStreams(htx, { apiKey: 'key', secret: 'secret', accounts }, markets, {
       ],
     },
     returns: [
-      [{ id: '2', timestamp: ts - 5, filled: 3, cost: 300, fee: { cost: 0.3 }, fees: [{ cost: 0.3 }] }],
+      [{ id: '2', timestamp: ts - 5, filled: 3, cost: 0.03, fee: { cost: 0.3 }, fees: [{ cost: 0.3 }] }],
       [{ id: '1-2-3', order: '2', symbol: future, side: 'sell', type: 'market', fee: { cost: 0.1 } }],
     ],
   },

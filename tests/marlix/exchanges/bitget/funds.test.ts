@@ -59,6 +59,26 @@ testAdapter(bitget, credentials, markets, {
     body: { coin: 'USDT', address: '0xabc', chain: 'BSC', size: '10', transferType: 'on_chain', tag: 'memo' },
     returns: { id: 'w1', type: 'withdrawal', amount: 10, addressTo: '0xabc', network: 'BEP20' },
   },
+  'a withdrawal that costs a share alone is not free': {
+    call: async (exchange) => (await exchange.fetchDepositWithdrawFees()).USDT!.networks,
+    dialogue: {
+      'GET /api/v2/spot/public/coins': ok([
+        {
+          coin: 'USDT',
+          chains: [
+            { chain: 'ETH', withdrawFee: '0', extraWithdrawFee: '0.1' },
+            { chain: 'TRX', withdrawFee: '2', extraWithdrawFee: '0.1' },
+            { chain: 'SOL', withdrawFee: '0', extraWithdrawFee: '0' },
+          ],
+        },
+      ]),
+    },
+    returns: {
+      ERC20: { withdraw: { fee: 0.1, percentage: true } },
+      TRC20: { withdraw: { fee: 2, percentage: false } },
+      SOL: { withdraw: { fee: 0, percentage: false } },
+    },
+  },
   'a deposit address of another network is not returned': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'BEP20' }),
     dialogue: {

@@ -202,12 +202,24 @@ testAdapter(bitget, credentials, markets, {
       [`GET /api/v2/mix/market/candles?*1Wutc&startTime=${now - 700 * DAY}&endTime=${now - 616 * DAY}*`]: ok(
         [],
       ),
-      [`GET /api/v2/mix/market/candles?*1Mutc&startTime=${now - 700 * DAY}&endTime=${now - 610 * DAY}&limit=3*`]:
+      [`GET /api/v2/mix/market/candles?*1Mutc&startTime=${now - 700 * DAY}&endTime=${now - 610 * DAY}&limit=4*`]:
         ok([]),
       'GET /api/v2/mix/market/candles?symbol=BTCUSDT&granularity=1Wutc&limit=13&productType=USDT-FUTURES': ok(
         [],
       ),
     },
+  },
+  'the first month is not lost where two short ones make room for another': {
+    call: async (exchange) => {
+      const candles = await exchange.fetchOHLCV(swap, '1M', Date.UTC(2024, 1, 1), 2);
+      return candles.map(([time]) => new Date(time!).getUTCMonth());
+    },
+    dialogue: {
+      'GET /api/v2/mix/market/*candles?*limit=3*': ok(
+        [1, 2, 3].map((month) => [Date.UTC(2024, month, 1), '1', '2', '0.5', '1.5', '10']),
+      ),
+    },
+    returns: [1, 2],
   },
   'a tier begins where the one before it ends': {
     call: (exchange) => exchange.fetchMarketLeverageTiers(spot, { marginMode: 'cross', code: 'BTC' }),

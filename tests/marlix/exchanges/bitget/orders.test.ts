@@ -21,6 +21,7 @@ const contract = {
 };
 const limitBuy = { symbol: spot, type: 'limit', side: 'buy', amount: 1, price: 100 };
 const failed = ok({ successList: [], failureList: [{ orderId: '1', errorMsg: 'gone', errorCode: '40768' }] });
+const closing = { symbol: 'BTCUSDT', cTime: '0', posMode: 'hedge_mode', reduceOnly: 'NO' };
 const unifiedFills = ok({
   list: [
     { execId: '1', symbol: 'BTCUSDT', category: 'SPOT', feeDetail: [{ feeCoin: 'BTC', fee: '0.01' }] },
@@ -305,6 +306,27 @@ testAdapter(bitget, credentials, markets, {
     body: /"clientOid":"[\w.:/-]{1,32}".*"reduceOnly":"yes"/,
     returns: { id: undefined, clientOrderId: 'c1' },
   },
+  'so may one of the classic account, also in a batch': {
+    call: async (exchange) => {
+      exchange.uuid22 = () => 'ours';
+      const order = { symbol: swap, type: 'market', side: 'sell', amount: 1, params: { reduceOnly: true } };
+      return [
+        await exchange.createOrder(swap, 'market', 'sell', 1, undefined, order.params),
+        ...(await exchange.createOrders([order])),
+      ];
+    },
+    dialogue: {
+      'POST /api/v2/mix/order/place-order': reply({
+        body: ok({ clientOid: 'ours' }),
+        expects: { body: /"clientOid":"ours".*"reduceOnly":"YES"/ },
+      }),
+      'POST /api/v2/mix/order/batch-place-order': ok({ successList: [{ clientOid: 'ours' }] }),
+    },
+    returns: [
+      { id: undefined, clientOrderId: 'ours' },
+      { id: undefined, clientOrderId: 'ours' },
+    ],
+  },
   'an exit of the unified account names the position that it closes, and covers its amount of it': {
     call: (exchange) => exchange.createOrder(swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 }),
     settings: unified,
@@ -358,6 +380,19 @@ testAdapter(bitget, credentials, markets, {
       'POST /api/v2/spot/trade/batch-orders': ok({
         successList: [],
         failureList: [{ orderId: null, clientOid: 'ours', errorMsg: 'System busy, please try again later' }],
+      }),
+    },
+    throws: new BadResponse(),
+  },
+  'so does one of an order that may come back without its id, also where only a code tells that it failed': {
+    call: (exchange) => {
+      exchange.uuid22 = () => 'ours';
+      return exchange.createOrders([{ ...limitBuy, symbol: swap, params: { reduceOnly: true } }]);
+    },
+    dialogue: {
+      'POST /api/v2/mix/order/batch-place-order': ok({
+        successList: [],
+        failureList: [{ orderId: '', clientOid: 'ours', errorMsg: '', errorCode: '40725' }],
       }),
     },
     throws: new BadResponse(),
@@ -554,8 +589,12 @@ testAdapter(bitget, credentials, markets, {
               cTime: '1',
               side: 'buy',
               posMode: 'hedge_mode',
+              posSide: 'long',
+              tradeSide: 'open',
               reduceOnly: 'no',
             },
+            { ...closing, orderId: '3', side: 'buy', posSide: 'long', tradeSide: 'close' },
+            { ...closing, orderId: '4', side: 'sell', tradeSide: 'burst_close_short' },
           ],
           endId: '1',
         }),
@@ -565,6 +604,8 @@ testAdapter(bitget, credentials, markets, {
     returns: [
       { symbol: swap, side: 'sell', postOnly: true, fee: { cost: 0.02, currency: 'USDT' } },
       { symbol: swap, side: 'buy', reduceOnly: false },
+      { id: '3', side: 'sell' },
+      { id: '4', side: 'buy' },
     ],
   },
   'the history of spot trigger orders needs both ends': {

@@ -28,6 +28,14 @@ const markets = [
   { id: 'BTC250328', symbol: 'BTC/USD:BTC-250328', settleId: 'btc' },
 ];
 const ok = (data: unknown) => ({ status: 'ok', data });
+/** The exchange's flag says nothing where an account has a position for each side. */
+const hedgedExit = {
+  order_id: 8,
+  contract_code: 'BTC-USDT',
+  side: 'sell',
+  position_side: 'long',
+  reduce_only: false,
+};
 const inverseStop = (status: number) => ({
   order_id: status,
   contract_code: 'BTC-USD',
@@ -304,6 +312,11 @@ testAdapter(htx, settings, markets, {
     },
     returns: 2,
   },
+  'those on margin alone': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { marginMode: 'cross' }),
+    dialogue: { 'POST /v1/order/orders/batchCancelOpenOrders?*': ok({ 'next-id': -1 }) },
+    body: { symbol: 'btcusdt', 'account-id': '3' },
+  },
   'the switch that cancels everything never fires early': {
     call: (exchange) => exchange.cancelAllOrdersAfter(10_001),
     dialogue: { 'POST /v2/algo-orders/cancel-all-after?*': { code: 200 } },
@@ -397,14 +410,61 @@ testAdapter(htx, settings, markets, {
     ),
     returns: ['2', '3', '4'],
   },
-  'the fee of a contract order': {
+  'the fee of a contract order, and its cost, for which the exchange gives the face value': {
     call: (exchange) => exchange.fetchOrder('8', 'BTC/USD:BTC'),
     dialogue: {
       'POST /swap-api/v1/swap_order_info?*': ok([
-        { order_id: 8, contract_code: 'BTC-USD', direction: 'buy', fee: -0.5, fee_asset: 'BTC', status: 6 },
+        {
+          order_id: 8,
+          contract_code: 'BTC-USD',
+          direction: 'buy',
+          fee: -0.5,
+          fee_asset: 'BTC',
+          trade_volume: 3,
+          trade_turnover: 300,
+          trade_avg_price: 100,
+          status: 6,
+        },
       ]),
     },
-    returns: { side: 'buy', status: 'closed', fee: { cost: 0.5, currency: 'BTC' } },
+    returns: { side: 'buy', status: 'closed', cost: 0.03, fee: { cost: 0.5, currency: 'BTC' } },
+  },
+  'a changed order stays post-only, and goes on closing its position': {
+    call: async (exchange) => {
+      const hedged = { hedged: true };
+      await exchange.editOrder('7', 'BTC/USDT', 'limit', 'buy', 1, 90);
+      await exchange.editOrder('8', 'BTC/USDT:USDT', 'limit', 'sell', 1, 110, hedged);
+      await exchange.editOrder('9', 'BTC/USD:BTC', 'limit', 'buy', 1, 90, hedged);
+    },
+    dialogue: {
+      'GET /v1/order/orders/7?*': inTurn(
+        ok({ id: 7, symbol: 'btcusdt', type: 'buy-limit-maker', state: 'submitted' }),
+        ok({ id: 7, symbol: 'btcusdt', type: 'buy-limit-maker', state: 'canceled' }),
+      ),
+      'POST /v1/order/orders/7/submitcancel?*': ok('7'),
+      'POST /v1/order/orders/place?*': reply({
+        body: ok('17'),
+        expects: { body: /"type":"buy-limit-maker"/ },
+      }),
+      'GET /v5/trade/order?*': inTurn(
+        ok({ ...hedgedExit, type: 'post_only', state: 'new' }),
+        ok({ ...hedgedExit, state: 'canceled' }),
+      ),
+      'POST /v5/trade/cancel_order?*': ok({ order_id: 8 }),
+      'POST /v5/trade/order?*': reply({
+        body: ok({ order_id: 18 }),
+        expects: { body: /"position_side":"long",.*"type":"post_only"/ },
+      }),
+      'POST /swap-api/v1/swap_order_info?*': inTurn(
+        ok([{ order_id: 9, contract_code: 'BTC-USD', direction: 'buy', offset: 'close', status: 3 }]),
+        ok([{ order_id: 9, contract_code: 'BTC-USD', direction: 'buy', offset: 'close', status: 7 }]),
+      ),
+      'POST /swap-api/v1/swap_cancel?*': ok({ errors: [], successes: '9' }),
+      'POST /swap-api/v1/swap_order?*': reply({
+        body: ok({ order_id: 19 }),
+        expects: { body: /"offset":"close"/ },
+      }),
+    },
   },
   'an inverse order that waits is not looked for among the others, and told as gone': {
     call: (exchange) =>
