@@ -88,7 +88,7 @@ export class GateHistory extends GateFunds {
       const pages = isOfManyCurrencies ? this.upToNow(query) : query;
       return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, pages);
     }
-    const settle = ofType.settle ?? this.settlementOf(type, code);
+    const settle = ofType.settle || this.settlementOf(type, code);
     const [base, ofSettle] = this.prepareListRequest(type, { ...ofType, settle });
     const [range, rest] = this.prepareRange(since, limit, ofSettle, isOfManyCurrencies);
     const currency = code && isOfManyCurrencies ? this.currency(code) : undefined;

@@ -186,9 +186,9 @@ export class GateOrders extends GateTrades {
   }
 
   /** With a position for each side, what closes one must say so: else it opens another on the other side. */
-  private reduceOnlyOf({ reduceOnly, reduce_only, hedged, stopLossPrice, takeProfitPrice }: Dict): Bool {
-    const closesSide = hedged && (stopLossPrice ?? takeProfitPrice);
-    return closesSide ? (reduceOnly ?? reduce_only ?? true) : reduceOnly;
+  private reduceOnlyOf(params: Dict): Bool {
+    const closesSide = params.hedged && this.safeValue2(params, 'stopLossPrice', 'takeProfitPrice');
+    return closesSide ? this.safeValue2(params, 'reduceOnly', 'reduce_only', true) : params.reduceOnly;
   }
 
   /** Contracts are counted in whole ones, below zero for a sale; none closes the position. */

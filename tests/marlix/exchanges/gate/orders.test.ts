@@ -224,7 +224,9 @@ testAdapter(gate, credentials, markets, {
   'with a position for each side, an exit must say that it only reduces': {
     call: async (exchange) => {
       const hedged = { stopLossPrice: 95, hedged: true };
+      const unnamed = { ...hedged, stopLossPrice: '', takeProfitPrice: 95, triggerDirection: 'descending' };
       await exchange.createOrder(swap, 'market', 'sell', 3, undefined, hedged);
+      await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { ...unnamed, reduceOnly: '' });
       await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { ...hedged, reduceOnly: false });
       await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { triggerPrice: 95, hedged: true });
       await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { stopLossPrice: 95 });
@@ -232,6 +234,7 @@ testAdapter(gate, credentials, markets, {
     },
     dialogue: {
       'POST /api/v4/futures/usdt/price_orders': inTurn(
+        waitingSale({ reduce_only: true }),
         waitingSale({ reduce_only: true }),
         waitingSale({ reduce_only: false }),
         waitingSale({}),
