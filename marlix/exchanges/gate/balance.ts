@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type { Balance, Dict, Market } from '../../base/records.ts';
 import type { Routes } from './core.ts';
 import { GateMarkets } from './markets.ts';
@@ -74,13 +75,14 @@ export class GateBalance extends GateMarkets {
   }
 
   parseBalanceHelper(item: Dict): Dict {
-    const debt = this.safeString(item, 'borrowed');
+    const borrowed = this.safeString(item, 'borrowed');
+    const unpaidInterest = this.safeString(item, 'interest') || '0';
     return {
       free: this.safeString(item, 'available'),
       // What is lent out includes what is locked.
       used: this.safeStringN(item, ['total_lent', 'freeze', 'locked']),
       total: this.safeString(item, 'total'),
-      ...(debt !== undefined && { debt }),
+      ...(borrowed !== undefined && { debt: Precise.stringAdd(borrowed, unpaidInterest) }),
     };
   }
 }

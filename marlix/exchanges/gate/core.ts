@@ -125,6 +125,7 @@ export class GateCore extends GateApi {
         fetchMyLiquidations: { ...untimed, ...unlimited },
         fetchMySettlementHistory: unlimited,
         fetchOpenInterestHistory: { most: 100, picks: 'until' },
+        fetchBorrowInterest: { ...unlimited, page: 100, ...pages },
         // They are chosen by the time of their closing.
         fetchPositionsHistory: { ...unlimited, page: 100, timeKey: 'lastUpdateTimestamp', ...offsets },
         fetchSettlementHistory: { most: 1000, picks: 'symbol', ...unlimited },

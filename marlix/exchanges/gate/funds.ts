@@ -9,6 +9,7 @@ import type {
   Int,
   MarginLoan,
   Market,
+  Num,
   Str,
   Strings,
   TradingFee,
@@ -309,11 +310,11 @@ export class GateFunds extends GatePositions {
     const pair = this.safeString(raw, 'currency_pair');
     return this.withDatetimes({
       info: raw,
-      symbol: pair && this.safeSymbol(pair, market, '_', 'spot'),
+      symbol: pair ? this.safeSymbol(pair, market, '_', 'spot') : undefined,
       currency: this.safeCurrencyCode(this.safeString(raw, 'currency')),
       interest: this.safeNumber(raw, 'interest'),
       interestRate: this.safeNumber(raw, 'actual_rate'),
-      marginMode: pair === undefined ? 'cross' : 'isolated',
+      marginMode: pair ? 'isolated' : 'cross',
       timestamp: this.parseTime(this.safeString(raw, 'create_time')),
     });
   }
@@ -382,14 +383,26 @@ export class GateFunds extends GatePositions {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const byNetwork = Object.entries(this.withdrawalFeesByNetwork(raw, currency!.code) ?? {});
+    const fixed = this.safeDict(raw, 'withdraw_fix_on_chains', {});
+    const percents = this.safeDict(raw, 'withdraw_percent_on_chains', {});
+    const chains = Object.keys({ ...fixed, ...percents }).flatMap((chain) => {
+      const fee = this.withdrawalFee(this.safeNumber(fixed, chain), this.safeString(percents, chain));
+      const network = this.networkIdToCode(chain, currency!.code);
+      return chain in fixed || fee.percentage ? { network, ...fee } : [];
+    });
     return {
-      ...this.feesOfChains(
-        raw,
-        byNetwork.map(([network, fee]) => ({ network, fee })),
+      ...this.feesOfChains(raw, chains),
+      withdraw: this.withdrawalFee(
+        this.safeNumber(raw, 'withdraw_fix'),
+        this.safeString(raw, 'withdraw_percent'),
       ),
-      withdraw: { fee: this.safeNumber(raw, 'withdraw_fix'), percentage: false },
       deposit: { fee: this.safeNumber(raw, 'deposit'), percentage: false },
     };
+  }
+
+  /** Where nothing but a share is charged, the fee is that share: 0.005 for "0.5%". */
+  private withdrawalFee(fixed: Num, percent: Str): { fee: Num; percentage: boolean } {
+    const share = this.parseNumber(Precise.stringDiv(percent?.replace('%', ''), '100'));
+    return fixed || !share ? { fee: fixed, percentage: false } : { fee: share, percentage: true };
   }
 }

@@ -88,13 +88,27 @@ export class GateHistory extends GateFunds {
       const pages = isOfManyCurrencies ? this.upToNow(query) : query;
       return this.fetchPaginatedCallDynamic('fetchLedger', code, since, limit, pages);
     }
-    const [base, ofSettle] = this.prepareListRequest(type, ofType);
+    const settle = ofType.settle || this.settlementOf(type, code);
+    const [base, ofSettle] = this.prepareListRequest(type, { ...ofType, settle });
     const [range, rest] = this.prepareRange(since, limit, ofSettle, isOfManyCurrencies);
     const currency = code && isOfManyCurrencies ? this.currency(code) : undefined;
     const request = { ...base, currency: currency?.id, ...range, ...rest };
     const refusal = `fetchLedger() does not support ${type} accounts`;
     const response = await this.callRoute(accountBooks, type, request, refusal);
-    return this.parseLedger(response, currency, since, limit);
+    // The entries of contracts do not name the currency of their account.
+    const accountCurrency = base.settle ? this.safeCurrency(base.settle) : currency;
+    return this.parseLedger(response, accountCurrency, since, limit);
+  }
+
+  /** Contracts have an account for each currency that settles them. */
+  private settlementOf(type: Str, code: Str): Str {
+    if (!code || (type !== 'swap' && type !== 'future')) return undefined;
+    const known = this.getSettlementCurrencies(type, 'fetchMarkets');
+    const settle = this.currencyId(code).toLowerCase();
+    if (known.includes(settle)) return settle;
+    throw new NotSupported(
+      `${this.id} fetchLedger() knows no ${type} account in ${code}, only in ${known.join(', ')}`,
+    );
   }
 
   override parseLedgerEntry(raw: Dict, currency?: Currency): LedgerEntry {

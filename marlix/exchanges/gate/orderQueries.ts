@@ -160,7 +160,8 @@ export class GateOrderQueries extends GateOrders {
       ...request,
       ...rest,
     });
-    return this.requireOrderId(this.parseOrder(response, this.marketOrNull(symbol)), 'cancelOrder');
+    const order = this.parseOrder(this.recordOf(response), this.marketOrNull(symbol));
+    return this.requireOrderId(order, 'cancelOrder');
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

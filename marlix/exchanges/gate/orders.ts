@@ -7,6 +7,7 @@ import {
 } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
+  Bool,
   Dict,
   Int,
   Market,
@@ -98,7 +99,7 @@ export class GateOrders extends GateTrades {
     const routes = request.trigger === undefined ? plainOrders : triggerOrders;
     const refusal = 'createOrder() conditional option orders are not supported';
     const response = await this.callRoute(routes, market.type, request, refusal);
-    return this.requireOrderId(this.parseOrder(response, market));
+    return this.requireOrderId(this.parseOrder(this.recordOf(response), market));
   }
 
   /** Also for the streaming connection, which takes the same requests. Markets must be loaded. */
@@ -121,12 +122,13 @@ export class GateOrders extends GateTrades {
       throw new NotSupported(`${this.id} createOrder() trigger orders can only be GTC or IOC`);
     }
     if (market.contract) {
-      const { reduceOnly, ...others } = this.refuseUnreadParameters('createOrder', ofTime, 'reduceOnly');
+      const query = this.refuseUnreadParameters('createOrder', ofTime, 'reduceOnly');
+      const others = this.omit(query, 'reduceOnly', 'hedged');
       const order = {
         contract: market.id,
         size: this.contractSize(symbol, side, amount, others),
         price: type === 'market' ? '0' : this.priceToPrecision(symbol, price),
-        reduce_only: reduceOnly,
+        reduce_only: this.reduceOnlyOf(params),
         tif: timeInForce,
       };
       const settle = market.option ? undefined : market.settleId;
@@ -181,6 +183,12 @@ export class GateOrders extends GateTrades {
       );
     }
     return [timeInForce, this.omit(rest, 'timeInForce', 'postOnly')];
+  }
+
+  /** With a position for each side, what closes one must say so: else it opens another on the other side. */
+  private reduceOnlyOf(params: Dict): Bool {
+    const closesSide = params.hedged && this.safeValue2(params, 'stopLossPrice', 'takeProfitPrice');
+    return closesSide ? this.safeValue2(params, 'reduceOnly', 'reduce_only', true) : params.reduceOnly;
   }
 
   /** Contracts are counted in whole ones, below zero for a sale; none closes the position. */
@@ -366,7 +374,7 @@ export class GateOrders extends GateTrades {
     const response = market.spot
       ? await this.privateSpotPatchOrdersOrderId(request)
       : await this.privateFuturesPutSettleOrdersOrderId(request);
-    return this.requireOrderId(this.parseOrder(response, market), 'editOrder');
+    return this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'editOrder');
   }
 
   editOrderRequest(
@@ -403,7 +411,7 @@ export class GateOrders extends GateTrades {
     // The sign of the size is its side: without one a sale would turn into a purchase.
     if (size !== undefined) this.checkRequiredArgument('editOrder', side, 'side', ['buy', 'sell']);
     const signedSize = size && this.parseToNumeric(side === 'sell' ? `-${size}` : size);
-    return { ...request, size: signedSize, settle: market.settleId, ...rest };
+    return { ...request, size: signedSize, settle: market.settleId, ...this.omit(rest, 'hedged') };
   }
 
   /** The client order id of the params goes before the exchange's own. */
@@ -479,15 +487,18 @@ export class GateOrders extends GateTrades {
     const left = Precise.stringAbs(this.safeString(order, 'left'));
     const cost = Precise.stringAbs(this.safeString(order, 'filled_total'));
     const average = this.safeString(order, 'avg_deal_price');
+    const filled = this.safeString(order, 'filled_amount');
     const isSpot = order.account !== undefined;
     if (!isSpot)
       return { amount, remaining: left, cost, average: average ?? this.safeString(order, 'fill_price') };
     if (order.type !== 'market' || order.side !== 'buy') return { amount, remaining: left, cost, average };
-    // A market buy is counted in what it may spend.
+    // A market buy is counted in what it may spend, beside the coins that it has bought.
+    const remaining = Precise.stringDiv(left, average);
     return {
       price: undefined,
-      amount: Precise.stringDiv(amount, average),
-      remaining: Precise.stringDiv(left, average),
+      amount: filled ? Precise.stringAdd(filled, remaining) : Precise.stringDiv(amount, average),
+      filled,
+      remaining,
       cost: cost ?? Precise.stringSub(amount, left),
       average,
     };

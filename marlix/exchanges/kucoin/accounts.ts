@@ -57,10 +57,13 @@ export class KucoinAccounts extends KucoinBalance {
   /** Reads an entry of the currency list, or a withdrawal quota, which names one chain. */
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
     const fee = this.safeNumber(raw, 'withdrawMinFee');
-    const chains = this.safeList(raw, 'chains', []).map((chain) => ({
-      network: this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code),
-      fee: this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee'),
-    }));
+    const chains = this.safeList(raw, 'chains', []).map((chain) => {
+      const network = this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code);
+      const fixed = this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee');
+      const share = this.safeNumber(chain, 'withdrawFeeRate');
+      // Some withdrawals cost nothing but a share.
+      return fixed || !share ? { network, fee: fixed } : { network, fee: share, percentage: true };
+    });
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
     const ofQuota = { network: this.networkIdToCode(this.safeString(raw, 'chain'), code), fee };
     return { ...this.feesOfChains(raw, [...chains, ofQuota]), withdraw: { fee, percentage: false } };

@@ -1,6 +1,6 @@
 import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ExchangeError, NotSupported } from '../../base/errors.ts';
+import { BadResponse, ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
@@ -377,6 +377,10 @@ export class KucoinCore extends KucoinApi {
     if (!response) {
       this.throwBroadlyMatchedException(this.exceptions.broad, responseBody, responseBody);
       return undefined;
+    }
+    // Where an order goes depends on these answers: one without anything is no refusal.
+    if (httpCode < 300 && /account\/mode|accounts\/opened/.test(url) && this.isEmpty(response)) {
+      throw new BadResponse(`${this.id} got an answer that tells nothing: ${method} ${url} ${responseBody}`);
     }
     const code = this.safeString(response, 'code');
     const isSuccess = code === '200000' || code === '200';

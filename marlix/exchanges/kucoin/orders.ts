@@ -202,9 +202,8 @@ export class KucoinOrders extends KucoinOrderQueries {
     }
     const trigger = this.contractTrigger(symbol, side, afterPostOnly);
     const { marginMode, cost, hedged, reduceOnly, timeInForce, ...rest } = afterPostOnly;
-    // A market order is immediate anyway.
-    if (!isLimit && timeInForce?.toUpperCase() !== 'IOC')
-      this.refuseUnreadParameters('createOrder', { timeInForce });
+    // Contracts know IOC alone beside the usual GTC, and a market order is immediate anyway.
+    if (timeInForce?.toUpperCase() !== 'IOC') this.refuseUnreadParameters('createOrder', { timeInForce });
     const isReduceOnly = Boolean(reduceOnly || trigger.reduceOnly);
     const request = {
       clientOid,

@@ -7,7 +7,7 @@ import {
   NotSupported,
 } from '../../../../marlix/base/errors.ts';
 import { gate } from '../../../../marlix/exchanges/gate/index.ts';
-import { reply, testAdapter } from '../../harness.ts';
+import { now, reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
 const markets = [
@@ -24,6 +24,14 @@ const addresses = {
     { chain: 'ETH', address: 'New address is being generated' },
   ],
 };
+/** Interest that was charged so many seconds ago, the newest first. */
+const interestOfSeconds = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, index) => ({
+    currency: 'USDT',
+    currency_pair: '',
+    interest: String(from + index),
+    create_time: now - (from + index) * 1000,
+  }));
 
 testAdapter(gate, credentials, markets, {
   'a withdrawal sends all digits of its amount': {
@@ -168,6 +176,22 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [{ symbol: 'BTC/USDT', marginMode: 'isolated', interest: 0.1 }],
   },
+  'a history of interest goes on behind a full page; what belongs to no pair is that of cross margin': {
+    call: async (exchange) => {
+      const query = { paginate: true };
+      const records = await exchange.fetchBorrowInterest('USDT', undefined, now - 200_000, undefined, query);
+      return [records.length, records[0]];
+    },
+    dialogue: {
+      'GET /api/v4/unified/interest_records?currency=USDT&from=1735786844&limit=100&to=1735787045':
+        interestOfSeconds(0, 100),
+      'GET /api/v4/unified/interest_records?currency=USDT&from=1735786844&limit=100&to=1735786947':
+        interestOfSeconds(99, 103),
+      'GET /api/v4/unified/interest_records?currency=USDT&from=1735787044&limit=100&to=1735787045':
+        interestOfSeconds(0, 2),
+    },
+    returns: [103, { marginMode: 'cross', symbol: undefined, interest: 102 }],
+  },
   'contracts have fees of their own, and the own token a discount': {
     call: (exchange) => exchange.fetchTradingFees(),
     dialogue: {
@@ -189,13 +213,19 @@ testAdapter(gate, credentials, markets, {
           currency: 'USDT',
           deposit: '0',
           withdraw_fix: '2',
-          withdraw_fix_on_chains: { TRX: '1', OPETH: '0.5' },
+          withdraw_fix_on_chains: { TRX: '1', OPETH: '0.5', SOL: '0' },
+          withdraw_percent_on_chains: { TRX: '0.5%', OPETH: '0%', SOL: '0.5%', ETH: '2%', GTEVM: '0%' },
         },
       ],
     },
     returns: {
       withdraw: { fee: 2, percentage: false },
-      networks: { TRC20: { withdraw: { fee: 1 } }, OP: { withdraw: { fee: 0.5 } } },
+      networks: {
+        TRC20: { withdraw: { fee: 1, percentage: false } },
+        OP: { withdraw: { fee: 0.5 } },
+        SOL: { withdraw: { fee: 0.005, percentage: true } },
+        ERC20: { withdraw: { fee: 0.02, percentage: true } },
+      },
     },
   },
 });

@@ -8,6 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import { gate } from '../../../../marlix/exchanges/gate/index.ts';
 import { inTurn, now, reply, testAdapter } from '../../harness.ts';
+import { failureOf } from '../../streamingHarness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -241,12 +242,12 @@ testAdapter(gate, credentials, markets, {
       'GET /api/v4/margin/accounts?currency_pair=BTC_USDT': [
         {
           currency_pair: 'BTC_USDT',
-          base: { currency: 'BTC', available: '1', locked: '0', borrowed: '0.5' },
-          quote: { currency: 'USDT', available: '7', locked: '1', borrowed: '0' },
+          base: { currency: 'BTC', available: '1', locked: '0', borrowed: '0.5', interest: '0.0012' },
+          quote: { currency: 'USDT', available: '7', locked: '1', borrowed: '2', interest: '' },
         },
       ],
     },
-    returns: { 'BTC/USDT': { BTC: { total: 1, debt: 0.5 }, USDT: { free: 7, used: 1 } } },
+    returns: { 'BTC/USDT': { BTC: { total: 1, debt: 0.5012 }, USDT: { free: 7, used: 1, debt: 2 } } },
   },
   'the only balance of a contract account': {
     call: (exchange) => exchange.fetchBalance({ type: 'future' }),
@@ -581,6 +582,25 @@ testAdapter(gate, credentials, markets, {
     returns: [
       { timestamp: 1735787046123, direction: 'out', amount: 2.5, before: 12.5, type: 'deposit/withdraw' },
       { timestamp: 1735787047250, direction: 'in', type: 'bonus' },
+    ],
+  },
+  'contracts have a ledger for each currency that settles them, whose entries do not name it': {
+    call: async (exchange) => [
+      await exchange.fetchLedger('BTC', undefined, undefined, { type: 'swap' }),
+      await exchange.fetchLedger(undefined, undefined, undefined, { type: 'swap' }),
+      await exchange.fetchLedger('BTC', undefined, undefined, { type: 'future', settle: 'usdt' }),
+      await failureOf(exchange.fetchLedger('BTC', undefined, undefined, { type: 'future' })),
+    ],
+    dialogue: {
+      'GET /api/v4/futures/btc/account_book': [{ time: 1, contract: 'BTC_USD', change: '0.01', type: 'pnl' }],
+      'GET /api/v4/futures/usdt/account_book': [{ time: 1, contract: 'BTC_USDT', change: '5', type: 'pnl' }],
+      'GET /api/v4/delivery/usdt/account_book': [{ time: 1, change: '7', type: 'pnl' }],
+    },
+    returns: [
+      [{ currency: 'BTC', amount: 0.01 }],
+      [{ currency: 'USDT', amount: 5 }],
+      [{ currency: 'USDT', amount: 7 }],
+      'NotSupported: gate fetchLedger() knows no future account in BTC, only in usdt',
     ],
   },
   'settlements come as a plain list or within a result': {

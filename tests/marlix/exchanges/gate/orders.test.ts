@@ -9,7 +9,7 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { gate } from '../../../../marlix/exchanges/gate/index.ts';
-import { completeMarket, reply, testAdapter } from '../../harness.ts';
+import { completeMarket, inTurn, reply, testAdapter } from '../../harness.ts';
 import { failureOf } from '../../streamingHarness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', options: { unifiedAccount: false } };
@@ -30,6 +30,12 @@ const dated = 'BTC/USDT:USDT-250328';
 const waitingStop = {
   initial: { contract: 'BTC_USDT', size: -2, price: '0', tif: 'ioc' },
   trigger: { price: '9', rule: 2 },
+};
+/** Accepts the sale of three contracts with these terms. */
+const waitingSale = (terms: object) => {
+  const initial = { contract: 'BTC_USDT', size: -3, price: '0', tif: 'ioc', ...terms };
+  const trigger = { price_type: 0, price: '95', rule: 2 };
+  return reply({ expects: { body: { initial, trigger } }, body: { id: 3 } });
 };
 
 testAdapter(gate, credentials, markets, {
@@ -116,6 +122,42 @@ testAdapter(gate, credentials, markets, {
     },
     returns: { status: 'canceled', amount: 2, filled: 1.5, remaining: 0.5, cost: 75 },
   },
+  'and tells the coins that it has bought, which its average would miss': {
+    call: (exchange) => exchange.fetchOrder('9', 'BTC/USDT'),
+    dialogue: {
+      'GET /api/v4/spot/orders/9?account=spot&currency_pair=BTC_USDT': {
+        id: '9',
+        status: 'closed',
+        currency_pair: 'BTC_USDT',
+        type: 'market',
+        account: 'spot',
+        side: 'buy',
+        amount: '100',
+        left: '25',
+        filled_amount: '1.51',
+        filled_total: '75',
+        avg_deal_price: '50',
+      },
+    },
+    returns: { amount: 2.01, filled: 1.51, remaining: 0.5, cost: 75, average: 50 },
+  },
+  'an answer without an order does not tell that none was placed, changed or cancelled': {
+    call: async (exchange) => [
+      await failureOf(exchange.createOrder('BTC/USDT', 'limit', 'buy', 2, 100)),
+      await failureOf(exchange.closePosition(swap)),
+      await failureOf(exchange.editOrder('9', 'BTC/USDT', 'limit', 'buy', 2, 100)),
+      await failureOf(exchange.cancelOrder('9', 'BTC/USDT')),
+    ],
+    dialogue: {
+      'POST /api/v4/spot/orders': '',
+      'POST /api/v4/futures/usdt/orders': 'success',
+      'PATCH /api/v4/spot/orders/9?*': '',
+      'DELETE /api/v4/spot/orders/9?*': '',
+    },
+    returns: ['createOrder', 'createOrder', 'editOrder', 'cancelOrder'].map((name) =>
+      expect.stringContaining(`BadResponse: gate ${name}() got no order id in return`),
+    ),
+  },
   'a refused order': {
     call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USDT', 500),
     dialogue: { 'POST /api/v4/spot/orders': reply({ status: 400, body: { label: 'BALANCE_NOT_ENOUGH' } }) },
@@ -178,6 +220,29 @@ testAdapter(gate, credentials, markets, {
       initial: { contract: 'BTC_USDT', size: -1, price: '90' },
       trigger: { price_type: 1, price: '95', rule: 2 },
     },
+  },
+  'with a position for each side, an exit must say that it only reduces': {
+    call: async (exchange) => {
+      const hedged = { stopLossPrice: 95, hedged: true };
+      const unnamed = { ...hedged, stopLossPrice: '', takeProfitPrice: 95, triggerDirection: 'descending' };
+      await exchange.createOrder(swap, 'market', 'sell', 3, undefined, hedged);
+      await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { ...unnamed, reduceOnly: '' });
+      await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { ...hedged, reduceOnly: false });
+      await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { triggerPrice: 95, hedged: true });
+      await exchange.createOrder(swap, 'market', 'sell', 3, undefined, { stopLossPrice: 95 });
+      await exchange.editOrder('3', swap, 'limit', 'sell', 2, 100, { hedged: true });
+    },
+    dialogue: {
+      'POST /api/v4/futures/usdt/price_orders': inTurn(
+        waitingSale({ reduce_only: true }),
+        waitingSale({ reduce_only: true }),
+        waitingSale({ reduce_only: false }),
+        waitingSale({}),
+        waitingSale({}),
+      ),
+      'PUT /api/v4/futures/usdt/orders/3': { id: 3 },
+    },
+    body: { currency_pair: 'BTC_USDT', account: 'futures', price: '100', size: -2 },
   },
   'what closes a position once a price is reached says so within the order': {
     call: (exchange) =>

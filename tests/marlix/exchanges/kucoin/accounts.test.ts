@@ -159,6 +159,11 @@ testAdapter(kucoin, { ...credentials, options: {} }, undefined, {
     dialogue: { 'GET /api/ua/v2/account/mode': reply({ status: 503, body: 'Service Unavailable' }) },
     throws: new ExchangeNotAvailable(),
   },
+  'nor is one that an answer without anything leaves open': {
+    call: (exchange) => exchange.isUTAEnabled(),
+    dialogue: { 'GET /api/ua/v2/account/mode': {} },
+    throws: new BadResponse(),
+  },
   'a dated future of a unified account does not stand for the perpetual contract': {
     call: (exchange) => exchange.fetchMarkets({ uta: true }),
     dialogue: {
@@ -341,12 +346,24 @@ testAdapter(kucoin, credentials, markets, {
     call: (exchange) => exchange.fetchDepositWithdrawFees(),
     dialogue: {
       'GET /api/v3/currencies': success([
-        { currency: 'USDT', chains: [{ chainId: 'trx', withdrawalMinFee: '1.5' }] },
+        {
+          currency: 'USDT',
+          chains: [
+            { chainId: 'trx', withdrawalMinFee: '1.5', withdrawFeeRate: '0.005' },
+            { chainId: 'eth', withdrawalMinFee: '0', withdrawFeeRate: '0.005' },
+          ],
+        },
         { currency: 'EUR', chains: null },
       ]),
     },
     returns: {
-      USDT: { withdraw: { fee: undefined }, networks: { TRC20: { withdraw: { fee: 1.5 } } } },
+      USDT: {
+        withdraw: { fee: undefined },
+        networks: {
+          TRC20: { withdraw: { fee: 1.5, percentage: false } },
+          ERC20: { withdraw: { fee: 0.005, percentage: true } },
+        },
+      },
       EUR: { networks: {} },
     },
   },

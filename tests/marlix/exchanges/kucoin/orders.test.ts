@@ -48,6 +48,11 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {},
     throws: new InvalidOrder(),
   },
+  'contracts cannot be bought whole or not at all': {
+    call: (exchange) => exchange.createOrder('BTC/USDT:USDT', 'limit', 'buy', 1, 9, { timeInForce: 'FOK' }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'inverse contracts have no cost': {
     call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USD:BTC', 10, id),
     dialogue: {},
