@@ -86,6 +86,7 @@ export class WeexPositions extends WeexFunds {
       );
     }
     const response = await this.contractPrivatePostCapiV3ClosePositions({ symbol: market.id, ...params });
+    this.requireOrderProof(response, 'closePosition');
     const [order] = this.parseOrders(response, market);
     // Without a position there is no order.
     return order ? this.requireOrderId(order, 'closePosition') : undefined!;
