@@ -217,7 +217,10 @@ export class BingxOrders extends BingxOrderRequests {
   /** Where the order names the side of its position, that tells, whatever its own flag says. */
   private reduceOnlyOf(order: Dict, side: Str): Bool {
     const closingSide = this.safeString(closingSides, this.safeStringUpper2(order, 'positionSide', 'ps', ''));
-    return side && closingSide ? side === closingSide : this.safeBool2(order, 'reduceOnly', 'ro');
+    if (side && closingSide) return side === closingSide;
+    // It may come as text.
+    const flag = this.safeString2(order, 'reduceOnly', 'ro');
+    return flag ? flag === 'true' : undefined;
   }
 
   /** The order's own stop price is an exit's where its type says so. Attached exits may come as JSON text. */

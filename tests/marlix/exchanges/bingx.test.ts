@@ -402,7 +402,7 @@ testAdapter(bingx, credentials, markets, {
         order: { orderId: 1, side: 'SELL', positionSide: 'LONG', reduceOnly: false },
       }),
       [signed('GET', 'swap/v2/trade/order', { symbol: 'BTC-USDT', orderId: 2 })]: ok({
-        order: { orderId: 2, positionSide: 'BOTH', reduceOnly: true, timeInForce: 'PostOnly' },
+        order: { orderId: 2, positionSide: 'BOTH', reduceOnly: 'true', timeInForce: 'PostOnly' },
       }),
       [replaced({ cancelOrderId: 1, positionSide: 'LONG' })]: ok({
         newOrderResponse: { orderId: 3, side: 'SELL', positionSide: 'LONG' },

@@ -256,9 +256,11 @@ testAdapter(weex, credentials, markets, {
     call: async (exchange) => [
       await exchange.closePosition(swap),
       await exchange.closePosition(swap).catch((error) => error.constructor.name),
+      await exchange.closeAllPositions(),
+      await exchange.closeAllPositions().catch((error) => error.constructor.name),
     ],
-    dialogue: { 'POST /capi/v3/closePositions': inTurn([], '') },
-    returns: [undefined, 'BadResponse'],
+    dialogue: { 'POST /capi/v3/closePositions': inTurn([], '', [], {}) },
+    returns: [undefined, 'BadResponse', [], 'BadResponse'],
   },
   'one position that stays open fails the call': {
     call: (exchange) => exchange.closeAllPositions(),

@@ -22,6 +22,15 @@ const closing = (state: number) => ({
   success: true,
   data: { orderId: 'o1', symbol: 'BTC_USDT', side: 4, orderType: 2, state },
 });
+const changed = {
+  dialogue: {
+    'GET /api/v1/private/order/get/o1?*': inTurn(closing(2), closing(4)),
+    'POST /api/v1/private/order/cancel': { success: true, data: [{ orderId: 'o1', errorMsg: 'success' }] },
+    'POST /api/v1/private/order/create': { success: true, data: { orderId: 'o2' } },
+  },
+  body: { symbol: 'BTC_USDT', vol: 3, type: 2, openType: 2, price: 100, side: 4 },
+  returns: { id: 'o2' },
+};
 const isolated = { marginMode: 'isolated', leverage: 20 };
 
 testAdapter(mexc, credentials, markets, {
@@ -234,13 +243,11 @@ testAdapter(mexc, credentials, markets, {
   },
   'a contract order that closes and only rests stays so when it is changed': {
     call: (exchange) => exchange.editOrder('o1', swap, 'limit', 'sell', 3, 100),
-    dialogue: {
-      'GET /api/v1/private/order/get/o1?*': inTurn(closing(2), closing(4)),
-      'POST /api/v1/private/order/cancel': { success: true, data: [{ orderId: 'o1', errorMsg: 'success' }] },
-      'POST /api/v1/private/order/create': { success: true, data: { orderId: 'o2' } },
-    },
-    body: { symbol: 'BTC_USDT', vol: 3, type: 2, openType: 2, price: 100, side: 4 },
-    returns: { id: 'o2' },
+    ...changed,
+  },
+  'also where its type is named by the number': {
+    call: (exchange) => exchange.editOrder('o1', swap, 2 as never, 'sell', 3, 100),
+    ...changed,
   },
   'isolated margin needs a leverage': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 3, 100, { marginMode: 'isolated' }),
