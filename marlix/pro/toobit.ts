@@ -7,7 +7,7 @@ import type { StreamClient } from '../base/ws/streamClient.ts';
 import type { HeldTopic } from '../base/ws/topicTable.ts';
 import { toobit as toobitRest } from '../exchanges/toobit/index.ts';
 import { TRIGGERED } from '../exchanges/toobit/orders.ts';
-import { sideOf, timeframes } from '../protocols/toobit/records.ts';
+import { reduceOnlyOf, sideOf, timeframes } from '../protocols/toobit/records.ts';
 import { loadBalance } from '../protocols/streams/letteredEvents.ts';
 import {
   balanceEntries,
@@ -301,13 +301,16 @@ export class toobit extends toobitRest {
     const own = this.safeMarket(this.safeString(raw, 's'), market);
     const fee = this.safeText(raw, 'n');
     const type = this.safeStringLower(raw, 'o');
+    const timeInForce = this.safeStringUpper(raw, 'f');
     const order = {
       ...orderEventTerms(this, raw, own),
       lastUpdateTimestamp: this.safeInteger2(raw, 'U', 'E'),
       status: this.parseOrderStatus(this.safeString(raw, 'X')),
       type: this.safeStringLower(raw, 'pt') === 'market' ? 'market' : type === 'stop' ? 'limit' : type,
-      timeInForce: this.safeStringUpper(raw, 'f'),
+      timeInForce,
+      postOnly: type === 'limit_maker' || timeInForce === 'LIMIT_MAKER' || undefined,
       side: sideOf(this.safeString(raw, 'S')),
+      reduceOnly: reduceOnlyOf(this.safeString(raw, 'S')),
       price: this.safeString(raw, 'p'),
       cost: this.safeString(raw, 'Z'),
       fee: fee && { cost: fee, currency: this.safeCurrencyCode(this.safeText(raw, 'N')) },

@@ -1,6 +1,7 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
+  Bool,
   Dict,
   Market,
   Num,
@@ -44,6 +45,9 @@ const orderStatuses = {
   PARTIALLYFILLEDANDRESIDUECANCELLED: 'canceled',
   EXPIRED: 'expired',
 };
+
+/** With one position for each side: what closes it. */
+const closingSides = { LONG: 'sell', SHORT: 'buy' };
 
 const isTwap = (type: OrderType) => type.toUpperCase() === 'TWAP';
 
@@ -129,27 +133,29 @@ export class BingxOrders extends BingxOrderRequests {
     this.refuseTwap('editOrder', isTwap(type));
     const named = Object.keys(params).find((name) => /^cancel\w*id$/i.test(name) && params[name]);
     if (!id && !named) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
-    const request: Dict = {
+    const requestOf = (terms: Dict): Dict => ({
       cancelOrderId: id || undefined,
       cancelReplaceMode: 'STOP_ON_FAILURE',
-      ...this.createOrderRequest(symbol, type, side, amount, price, params),
-    };
+      ...this.createOrderRequest(symbol, type, side, amount, price, terms),
+    });
+    const request = requestOf(params);
     // Without a size the old order would be gone and the new one refused.
     if (request.quantity === undefined && request.quoteOrderQty === undefined) {
       throw new ArgumentsRequired(`${this.id} editOrder() requires an amount argument`);
     }
-    await this.requirePlainOrder('editOrder', {
+    const lasting = await this.requirePlainOrder('editOrder', {
       id: request.cancelOrderId ?? '',
       symbol,
       type: request.type,
       params: { clientOrderId: named && params[named] },
     });
+    const terms = this.withLastingTerms(type, params, lasting);
     const response = market.swap
-      ? await this.swapV1PrivatePostTradeCancelReplace(request)
-      : await this.spotV1PrivatePostTradeOrderCancelReplace(request);
+      ? await this.swapV1PrivatePostTradeCancelReplace(requestOf(terms))
+      : await this.spotV1PrivatePostTradeOrderCancelReplace(requestOf(terms));
     const order = this.parseOrder(this.recordOf(response.data), market);
     this.requireOrderProof(order.id, 'editOrder');
-    return this.notePlainOrder(order, request.type, params);
+    return this.notePlainOrder(order, request.type, terms);
   }
 
   protected refuseTwap(methodName: string, isAsked: unknown): void {
@@ -201,11 +207,20 @@ export class BingxOrders extends BingxOrderRequests {
             this.safeCurrencyCode(this.safeString2(order, 'feeAsset', 'N')) ??
             (own.spot && side === 'buy' ? own.base : own.quote),
         },
-        reduceOnly: this.safeBool2(order, 'reduceOnly', 'ro'),
+        reduceOnly: this.reduceOnlyOf(order, side),
         info: raw,
       },
       own,
     );
+  }
+
+  /** Where the order names the side of its position, that tells, whatever its own flag says. */
+  private reduceOnlyOf(order: Dict, side: Str): Bool {
+    const closingSide = this.safeString(closingSides, this.safeStringUpper2(order, 'positionSide', 'ps', ''));
+    if (side && closingSide) return side === closingSide;
+    // It may come as text.
+    const flag = this.safeString2(order, 'reduceOnly', 'ro');
+    return flag ? flag === 'true' : undefined;
   }
 
   /** The order's own stop price is an exit's where its type says so. Attached exits may come as JSON text. */

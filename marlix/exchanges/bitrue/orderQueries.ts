@@ -108,6 +108,7 @@ export class BitrueOrderQueries extends BitrueMarketData {
     const status = this.parseOrderStatus(this.safeString2(raw, 'status', 'orderStatus'));
     const type = this.safeStringLower(raw, 'type');
     const timeInForce = this.safeText(raw, 'timeInForce');
+    const action = this.safeText(raw, 'action');
     const filled = this.safeString(raw, 'executedQty');
     const placed = this.safeInteger2(raw, 'time', 'transactTime');
     // An open order was last changed by its latest fill, or else by being placed.
@@ -125,6 +126,7 @@ export class BitrueOrderQueries extends BitrueMarketData {
       side: this.safeStringLower(raw, 'side'),
       timeInForce,
       postOnly: type === 'limit_maker' || type === 'post_only' || timeInForce === 'GTX',
+      reduceOnly: action && action === 'CLOSE',
       price: this.safeString(raw, 'price'),
       triggerPrice: this.omitZero(this.safeString2(raw, 'stopPrice', 'triggerPrice')),
       amount: this.safeString(raw, 'origQty'),

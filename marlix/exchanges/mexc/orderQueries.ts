@@ -43,6 +43,12 @@ const timesInForceOfTypes = {
   FILL_OR_KILL: 'FOK',
 };
 
+/** The `orderType` of a contract order that only rests on the book. */
+const POST_ONLY = '2';
+
+/** The sides of contract orders: open long, close short, open short, close long. */
+const reducesBySide = { 1: false, 2: true, 3: false, 4: true };
+
 const orderStatuses = {
   NEW: 'open',
   PARTIALLY_FILLED: 'open',
@@ -294,6 +300,8 @@ export class MexcOrderQueries extends MexcBalance {
     }
     const orderMarket = this.safeNamedMarket(this.safeString(raw, 'symbol'), market);
     const rawType = this.safeString(raw, 'type');
+    const side = this.safeString(raw, 'side');
+    const isPostOnly = rawType === 'LIMIT_MAKER' || this.safeString(raw, 'orderType') === POST_ONLY;
     const state = this.safeString2(raw, 'status', 'state');
     const status = isTrigger ? this.translate(triggerOrderStatuses, state) : this.parseOrderStatus(state);
     const feeCurrency = this.safeString(raw, 'feeCurrency');
@@ -309,8 +317,9 @@ export class MexcOrderQueries extends MexcBalance {
         timeInForce:
           this.parseOrderTimeInForce(this.safeString(raw, 'timeInForce')) ??
           this.getTifFromRawOrderType(rawType),
-        postOnly: rawType === 'LIMIT_MAKER' ? true : undefined,
-        side: this.parseOrderSide(this.safeString(raw, 'side')),
+        postOnly: isPostOnly || undefined,
+        reduceOnly: this.safeBool(reducesBySide, side ?? ''),
+        side: this.parseOrderSide(side),
         price: this.safeString(raw, 'price'),
         triggerPrice: this.safeString2(raw, 'stopPrice', 'triggerPrice'),
         average: this.safeString(raw, 'dealAvgPrice'),

@@ -1,5 +1,5 @@
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
-import { orderTerms, sideOf } from '../../protocols/toobit/records.ts';
+import { orderTerms, reduceOnlyOf, sideOf } from '../../protocols/toobit/records.ts';
 import { ToobitOrderRequests } from './orderRequests.ts';
 
 /** The state of a stop that has placed its order. */
@@ -50,15 +50,18 @@ export class ToobitOrders extends ToobitOrderRequests {
   override parseOrder(raw: Dict, market?: Market): Order {
     const own = this.safeMarket(this.safeString(raw, 'symbol'), market);
     const type = this.safeString(raw, 'type');
+    const timeInForce = this.safeText(raw, 'timeInForce');
     const typeOnceTriggered = this.omitZero(this.safeText(raw, 'price')) ? 'limit' : 'market';
     const order = this.safeOrder(
       {
         ...orderTerms(this, raw, own),
         status: this.parseOrderStatus(this.safeString(raw, 'status')),
         type: type === 'STOP' ? typeOnceTriggered : this.parseOrderType(type),
-        postOnly: type === 'LIMIT_MAKER',
-        timeInForce: this.safeText(raw, 'timeInForce'),
+        // Spot orders are post-only by their type, swap orders by their time in force.
+        postOnly: type === 'LIMIT_MAKER' || timeInForce === 'LIMIT_MAKER',
+        timeInForce,
         side: sideOf(this.safeString(raw, 'side')),
+        reduceOnly: reduceOnlyOf(this.safeString(raw, 'side')),
         cost: this.omitZero(this.safeString(raw, 'cumulativeQuoteQty')),
       },
       own,

@@ -1,3 +1,4 @@
+import type { LastingTerms } from '../../base/exchange/calls/replacedOrders.ts';
 import type { Dict, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { WeexOrderRequests } from './orderRequests.ts';
 
@@ -25,6 +26,12 @@ const orderTypes = {
 
 export const stopLossTypes = ['STOP_LOSS', 'STOP', 'STOP_MARKET'];
 export const takeProfitTypes = ['TAKE_PROFIT', 'TAKE_PROFIT_MARKET'];
+
+/** Each contract order names the side of its position: what closes it. */
+const closingSides = { LONG: 'sell', SHORT: 'buy' };
+
+/** The exchange knows post-only orders by this time in force alone. */
+const POST_ONLY = 'POST_ONLY';
 
 /** Places orders, and reads what the exchange tells of them. */
 export class WeexOrders extends WeexOrderRequests {
@@ -79,12 +86,18 @@ export class WeexOrders extends WeexOrderRequests {
     return this.requireOrderId(this.parseOrder(response, this.market(symbol)));
   }
 
+  protected override withLastingTerms(type: Str, params: Dict, lasting: LastingTerms): Dict {
+    const terms = super.withLastingTerms(type, params, lasting);
+    return terms.postOnly ? { ...this.omit(terms, 'postOnly'), timeInForce: POST_ONLY } : terms;
+  }
+
   override parseOrder(raw: Dict, market?: Market): Order {
     this.checkEntry(raw);
     const own =
       market ?? this.marketIn(this.safeText(raw, 'positionSide') === undefined ? 'spot' : 'swap', raw);
     const type = this.safeStringUpper2(raw, 'type', 'orderType', '');
     const triggerPrice = this.omitZero(this.safeString2(raw, 'triggerPrice', 'stopPrice'));
+    const side = this.safeStringLower(raw, 'side');
     return this.safeOrder(
       {
         id: this.safeStringN(raw, ['orderId', 'algoId', 'successOrderId']),
@@ -94,9 +107,8 @@ export class WeexOrders extends WeexOrderRequests {
         status: this.parseOrderStatus(this.safeStringLower(raw, 'status')),
         symbol: own.symbol,
         type: this.parseOrderType(type),
-        timeInForce: this.safeText(raw, 'timeInForce'),
-        reduceOnly: this.safeBool(raw, 'reduceOnly'),
-        side: this.safeStringLower(raw, 'side'),
+        ...this.lastingTermsOf(raw, side),
+        side,
         price: this.safeString(raw, 'price'),
         triggerPrice,
         stopLossPrice: stopLossTypes.includes(type) ? triggerPrice : undefined,
@@ -109,6 +121,17 @@ export class WeexOrders extends WeexOrderRequests {
       },
       own,
     );
+  }
+
+  /** What an order stays when it is replaced. */
+  protected lastingTermsOf(raw: Dict, side: Str) {
+    const timeInForce = this.safeText(raw, 'timeInForce');
+    const closingSide = this.safeString(closingSides, this.safeStringUpper(raw, 'positionSide', ''));
+    return {
+      timeInForce,
+      postOnly: timeInForce === POST_ONLY || undefined,
+      reduceOnly: side && closingSide ? side === closingSide : this.safeBool(raw, 'reduceOnly'),
+    };
   }
 
   /** Takes the status in lower case. */

@@ -73,7 +73,7 @@ export class WeexPositions extends WeexFunds {
 
   override async closeAllPositions(params: Dict = {}) {
     await this.loadMarkets();
-    return this.parsePositions(await this.contractPrivatePostCapiV3ClosePositions(params));
+    return this.parsePositions(await this.closePositions('closeAllPositions', params));
   }
 
   /** Closes all positions of the market. So a `side` is refused while both a long and a short one are open. */
@@ -85,10 +85,16 @@ export class WeexPositions extends WeexFunds {
         `${this.id} closePosition() cannot close one side alone: both positions would be closed`,
       );
     }
-    const response = await this.contractPrivatePostCapiV3ClosePositions({ symbol: market.id, ...params });
-    const [order] = this.parseOrders(response, market);
-    // Without a position there is no order.
+    const results = await this.closePositions('closePosition', { symbol: market.id, ...params });
+    const [order] = this.parseOrders(results, market);
     return order ? this.requireOrderId(order, 'closePosition') : undefined!;
+  }
+
+  /** An empty list says that there was none. */
+  private async closePositions(methodName: string, request: Dict): Promise<Dict[]> {
+    const response = await this.contractPrivatePostCapiV3ClosePositions(request);
+    this.requireOrderProof(Array.isArray(response), methodName);
+    return response;
   }
 
   private async holdsBothSides(market: Market): Promise<boolean> {

@@ -110,6 +110,7 @@ export class WeexStreamAccount extends WeexStreamMarketData {
 
   override parseWsOrder(raw: Dict, market = this.marketOfEntry(raw)): Order {
     const type = this.safeString(raw, 'type');
+    const side = this.safeStringLower(raw, 'orderSide');
     const triggerPrice = this.omitZero(this.safeString(raw, 'triggerPrice'));
     return this.safeOrder(
       {
@@ -119,10 +120,9 @@ export class WeexStreamAccount extends WeexStreamMarketData {
         lastUpdateTimestamp: this.safeInteger(raw, 'updatedTime'),
         symbol: market.symbol,
         type: this.parseOrderType(type),
-        side: this.safeStringLower(raw, 'orderSide'),
+        side,
         status: this.parseOrderStatus(this.safeStringLower(raw, 'status')),
-        timeInForce: this.safeText(raw, 'timeInForce'),
-        reduceOnly: this.safeBool(raw, 'reduceOnly'),
+        ...this.lastingTermsOf(raw, side),
         price: this.safeString(raw, 'price'),
         triggerPrice,
         stopLossPrice: stopLossTypes.includes(type!) ? triggerPrice : undefined,

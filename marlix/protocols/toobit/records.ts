@@ -1,7 +1,7 @@
 // Records of exchanges that list `coins`, `symbols` and `contracts` in one answer: toobit and hashkey.
 import type { Exchange } from '../../base/exchange.ts';
 import { Precise } from '../../base/precise.ts';
-import type { Currency, Dict, Market, Str } from '../../base/records.ts';
+import type { Bool, Currency, Dict, Market, Str } from '../../base/records.ts';
 import { filterOf } from '../records/marketFilters.ts';
 
 // Quotes are written with single letters. Each function reads what the records have in common; the adapter adds its own
@@ -90,6 +90,10 @@ export const settledRateTerms = (exchange: Exchange, raw: Dict, market?: Market)
 
 /** Of contracts, "BUY_OPEN" and the like. */
 export const sideOf = (ownSide: Str): Str => ownSide?.split('_')[0]!.toLowerCase();
+
+/** Of contracts, whether such an order closes a position. A bare "BUY" does not tell. */
+export const reduceOnlyOf = (ownSide: Str): Bool =>
+  ownSide?.includes('_') ? ownSide.endsWith('_CLOSE') : undefined;
 
 export const orderTerms = (exchange: Exchange, raw: Dict, market: Market): Dict => ({
   id: exchange.safeString(raw, 'orderId'),

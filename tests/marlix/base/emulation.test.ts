@@ -220,6 +220,7 @@ test('a replaced order stays what it was, unless the call says otherwise, and on
   const both = { reduceOnly: true, postOnly: true };
   expect(await edit()).toEqual([true, both]);
   expect(await edit()).toEqual([false, both]);
+  expect(await edit({ reduceOnly: 'true' })).toEqual([false, { reduceOnly: 'true', postOnly: true }]);
   expect(await edit({ postOnly: false })).toEqual([false, { reduceOnly: true, postOnly: false }]);
   expect(await edit({}, 'market')).toEqual([false, { reduceOnly: true }]);
   expect(await edit({ reduce_only: 0 })).toEqual([false, { reduce_only: 0 }]);

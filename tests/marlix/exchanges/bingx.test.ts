@@ -36,6 +36,16 @@ function signed(method: string, path: string, fields: object = {}): string {
 }
 const swapOrder = (fields: object) =>
   signed('POST', 'swap/v2/trade/order', { symbol: 'BTC-USDT', quantity: 2, ...fields });
+const replaced = (fields: object) =>
+  signed('POST', 'swap/v1/trade/cancelReplace', {
+    symbol: 'BTC-USDT',
+    type: 'LIMIT',
+    side: 'SELL',
+    quantity: 2,
+    price: 110,
+    cancelReplaceMode: 'STOP_ON_FAILURE',
+    ...fields,
+  });
 const pastOrders = (fields: object) =>
   signed('GET', 'swap/v2/trade/allOrders', { symbol: 'BTC-USDT', limit: 1000, ...fields });
 const pageOfOrders = [5, 6].map((orderId) => ({
@@ -379,6 +389,32 @@ testAdapter(bingx, credentials, markets, {
       }),
     },
     returns: ['InvalidOrder', 'InvalidOrder'],
+  },
+  'what closes a position, or only rests, stays so when it is replaced, unless the caller says otherwise': {
+    call: async (exchange) => {
+      const edit = (id: string, params?: object) =>
+        exchange.editOrder(id, linear, 'limit', 'sell', 2, 110, params);
+      const closing = await edit('1', { hedged: true });
+      return [closing, await edit('2'), await edit('2', { reduceOnly: false, postOnly: false })];
+    },
+    dialogue: {
+      [signed('GET', 'swap/v2/trade/order', { symbol: 'BTC-USDT', orderId: 1 })]: ok({
+        order: { orderId: 1, side: 'SELL', positionSide: 'LONG', reduceOnly: false },
+      }),
+      [signed('GET', 'swap/v2/trade/order', { symbol: 'BTC-USDT', orderId: 2 })]: ok({
+        order: { orderId: 2, positionSide: 'BOTH', reduceOnly: 'true', timeInForce: 'PostOnly' },
+      }),
+      [replaced({ cancelOrderId: 1, positionSide: 'LONG' })]: ok({
+        newOrderResponse: { orderId: 3, side: 'SELL', positionSide: 'LONG' },
+      }),
+      [replaced({ cancelOrderId: 2, positionSide: 'BOTH', reduceOnly: true, timeInForce: 'PostOnly' })]: ok({
+        newOrderResponse: { orderId: 4 },
+      }),
+      [replaced({ cancelOrderId: 2, positionSide: 'BOTH', reduceOnly: false })]: ok({
+        newOrderResponse: { orderId: 5 },
+      }),
+    },
+    returns: [{ id: '3', reduceOnly: true }, { id: '4' }, { id: '5' }],
   },
   'a list of ids is sent in brackets, and a cancel that failed stays in the result': {
     call: (exchange) => exchange.cancelOrders(['1', '2'], linear),

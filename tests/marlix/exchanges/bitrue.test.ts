@@ -43,6 +43,7 @@ const swapOrder = {
   open: 'OPEN',
   leverage: 1,
 };
+const closing = (status: string) => ({ code: 0, data: [{ orderId: 1, status, action: 'CLOSE' }] });
 const closingBody =
   '{"recvWindow":5000,"side":"SELL","type":"POST_ONLY","price":"100","contractName":"E-BTC-USD","amount":2,"volume":2,"positionType":1,"open":"CLOSE","leverage":5}';
 
@@ -264,6 +265,15 @@ testAdapter(bitrue, credentials, markets, {
       'GET /fapi/v2/order?*': { code: 0, data: [{ orderId: 1, status: 'INIT', triggerPrice: 90 }] },
     },
     throws: new InvalidOrder(),
+  },
+  'one that closes a position goes on closing it': {
+    call: (exchange) => exchange.editOrder('1', linear, 'limit', 'sell', 1, 100),
+    dialogue: {
+      'GET /fapi/v2/order?*': inTurn(closing('NEW'), closing('CANCELED')),
+      'POST /fapi/v2/cancel': placed,
+      'POST /fapi/v2/order': placed,
+    },
+    body: { ...swapOrder, side: 'SELL', type: 'LIMIT', price: '100', amount: 1, volume: 1, open: 'CLOSE' },
   },
   'without a kind, transfers of both ways come, equal ones too': {
     call: (exchange) => exchange.fetchTransfers('USDT', undefined, 3),

@@ -20,6 +20,13 @@ const time = `recvWindow=5000&timestamp=${now}`;
 const signatureOf = (text: string) => createHmac('sha256', 'secret').update(text).digest('hex');
 const form = (fields: string) => `${fields}&${time}&signature=${signatureOf(`${fields}&${time}`)}`;
 
+const closing = {
+  orderId: '1',
+  type: 'LIMIT',
+  side: 'SELL_CLOSE',
+  timeInForce: 'LIMIT_MAKER',
+  status: 'NEW',
+};
 const filled = (symbol: string) => ({ symbol, status: 'FILLED', avgPrice: '100', executedQty: '2' });
 
 testAdapter(toobit, credentials, undefined, {
@@ -188,6 +195,18 @@ testAdapter(toobit, credentials, markets, {
       'symbol=BTC-SWAP-USDT&quantity=2&side=SELL_CLOSE&type=STOP&priceType=MARKET&stopPrice=90&newClientOrderId=c1',
     ),
     returns: { side: 'sell', type: 'market', status: 'open' },
+  },
+  'an order that closes and only rests stays so when it is changed': {
+    call: (exchange) => exchange.editOrder('1', swap, 'limit', 'sell', 2, 100, { clientOrderId: 'c1' }),
+    dialogue: {
+      'GET /api/v1/futures/order?orderId=1&*': inTurn(closing, { ...closing, status: 'CANCELED' }),
+      'DELETE /api/v1/futures/order': closing,
+      'POST /api/v1/futures/order': { ...closing, orderId: '2' },
+    },
+    body: form(
+      'symbol=BTC-SWAP-USDT&quantity=2&side=SELL_CLOSE&price=100&type=LIMIT&timeInForce=LIMIT_MAKER&newClientOrderId=c1',
+    ),
+    returns: { id: '2', side: 'sell', reduceOnly: true, postOnly: true },
   },
   'a limit order needs its price, also behind a trigger': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 2, undefined, { triggerPrice: 90 }),

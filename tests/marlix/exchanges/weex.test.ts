@@ -8,7 +8,7 @@ import {
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
 import { weex } from '../../../marlix/exchanges/weex/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', password: 'phrase' };
 const spot = 'BTC/USDT';
@@ -30,6 +30,14 @@ const signed = (text: string, time = now) => ({
 const pair = { symbol: 'BTCUSDT', baseAsset: 'BTC', quoteAsset: 'USDT' };
 const generatedId = expect.stringMatching(/^s-JDHK660282-\w{22}$/);
 const positions = 'GET /capi/v3/account/position/singlePosition?symbol=BTCUSDT';
+const closing = {
+  orderId: 'o1',
+  side: 'SELL',
+  positionSide: 'LONG',
+  reduceOnly: false,
+  timeInForce: 'POST_ONLY',
+  status: 'NEW',
+};
 const long = { symbol: 'BTCUSDT', side: 'LONG', size: '1' };
 
 testAdapter(weex, credentials, undefined, {
@@ -129,6 +137,25 @@ testAdapter(weex, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
+  'but stays post-only, and on its side of the position, when it is changed': {
+    call: (exchange) => exchange.editOrder('o1', swap, 'limit', 'sell', 2, 100),
+    dialogue: {
+      'GET /capi/v3/order?orderId=o1': inTurn(closing, { ...closing, status: 'CANCELED' }),
+      'DELETE /capi/v3/order?orderId=o1': { orderId: 'o1' },
+      'POST /capi/v3/order': { orderId: 'o2' },
+    },
+    body: {
+      symbol: 'BTCUSDT',
+      side: 'SELL',
+      quantity: '2',
+      type: 'LIMIT',
+      price: '100',
+      positionSide: 'LONG',
+      reduceOnly: true,
+      timeInForce: 'POST_ONLY',
+      newClientOrderId: generatedId,
+    },
+  },
   'several stops are not cancelled as plain orders': {
     call: (exchange) => exchange.cancelOrders(['1'], swap, { trigger: true }),
     dialogue: {},
@@ -224,6 +251,16 @@ testAdapter(weex, credentials, markets, {
     call: (exchange) => exchange.closePosition(swap, 'sell'),
     dialogue: { [positions]: [long, { ...long, side: 'SHORT' }] },
     throws: new NotSupported(),
+  },
+  'an empty list says that there was none, an empty answer nothing': {
+    call: async (exchange) => [
+      await exchange.closePosition(swap),
+      await exchange.closePosition(swap).catch((error) => error.constructor.name),
+      await exchange.closeAllPositions(),
+      await exchange.closeAllPositions().catch((error) => error.constructor.name),
+    ],
+    dialogue: { 'POST /capi/v3/closePositions': inTurn([], '', [], {}) },
+    returns: [undefined, 'BadResponse', [], 'BadResponse'],
   },
   'one position that stays open fails the call': {
     call: (exchange) => exchange.closeAllPositions(),

@@ -187,7 +187,7 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
           fee: { cost: 0.1, currency: 'USDT' },
           lastUpdateTimestamp: 8,
         },
-        { id: 'o2', type: 'limit', side: 'sell', status: 'open' },
+        { id: 'o2', type: 'limit', side: 'sell', status: 'open', reduceOnly: true },
       ],
       [{ id: 't2', takerOrMaker: 'maker' }],
     ],

@@ -216,8 +216,8 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    */
   protected withLastingTerms(type: Str, params: Dict, terms: LastingTerms): Dict {
     const lasting = termNames.filter((term) => {
-      // Only what rests on the book can be post-only.
-      if (!terms[term] || (term === 'postOnly' && type?.toLowerCase() !== 'limit')) return false;
+      // Only what rests on the book can be post-only. Some exchanges number their types.
+      if (!terms[term] || (term === 'postOnly' && String(type).toLowerCase() !== 'limit')) return false;
       return !isGiven(params[term]) && !namesOtherwise(term, params);
     });
     return lasting.length === 0
@@ -379,7 +379,7 @@ const namesOtherwise = (term: LastingTerm, params: Dict): boolean =>
   );
 
 const termsOf = (order: Dict): LastingTerms =>
-  Object.fromEntries(termNames.filter((term) => order[term] === true).map((term) => [term, true]));
+  Object.fromEntries(termNames.filter((term) => String(order[term]) === 'true').map((term) => [term, true]));
 
 const offersTrigger = (features: unknown): boolean =>
   isDictionary(features) &&

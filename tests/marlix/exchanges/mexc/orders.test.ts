@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { OrderRequest } from '../../../../marlix/base/records.ts';
 import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
-import { testAdapter } from '../../harness.ts';
+import { inTurn, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -18,6 +18,19 @@ const markets = [
   { id: 'ETH_USDT', symbol: 'ETH/USDT:USDT' },
 ];
 const swap = 'BTC/USDT:USDT';
+const closing = (state: number) => ({
+  success: true,
+  data: { orderId: 'o1', symbol: 'BTC_USDT', side: 4, orderType: 2, state },
+});
+const changed = {
+  dialogue: {
+    'GET /api/v1/private/order/get/o1?*': inTurn(closing(2), closing(4)),
+    'POST /api/v1/private/order/cancel': { success: true, data: [{ orderId: 'o1', errorMsg: 'success' }] },
+    'POST /api/v1/private/order/create': { success: true, data: { orderId: 'o2' } },
+  },
+  body: { symbol: 'BTC_USDT', vol: 3, type: 2, openType: 2, price: 100, side: 4 },
+  returns: { id: 'o2' },
+};
 const isolated = { marginMode: 'isolated', leverage: 20 };
 
 testAdapter(mexc, credentials, markets, {
@@ -227,6 +240,14 @@ testAdapter(mexc, credentials, markets, {
     dialogue: { 'POST /api/v1/private/order/create': { success: true, data: { orderId: 'o3' } } },
     body: { symbol: 'BTC_USDT', vol: 3, type: 4, openType: 2, price: 100, side: 1 },
     returns: { id: 'o3' },
+  },
+  'a contract order that closes and only rests stays so when it is changed': {
+    call: (exchange) => exchange.editOrder('o1', swap, 'limit', 'sell', 3, 100),
+    ...changed,
+  },
+  'also where its type is named by the number': {
+    call: (exchange) => exchange.editOrder('o1', swap, 2 as never, 'sell', 3, 100),
+    ...changed,
   },
   'isolated margin needs a leverage': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 3, 100, { marginMode: 'isolated' }),
