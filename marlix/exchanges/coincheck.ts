@@ -360,8 +360,7 @@ export class coincheck extends CoincheckApi {
     const currency = this.currencyOrNull(code);
     if (isCoin(currency?.code)) {
       const { sends } = await this.privateGetSendMoney({ currency: currency!.id, ...params });
-      const wanted = this.limitOfCaller(params, limit);
-      return this.parseTransactions(sends, currency, since, wanted, { type: 'withdrawal' });
+      return this.parseTransactions(sends, currency, since, undefined, { type: 'withdrawal' });
     }
     const response = await this.privateGetWithdraws({ limit, ...params });
     return this.parseTransactions(response.data, currency, since, limit, { type: 'withdrawal' });

@@ -137,7 +137,7 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
   'coins that were sent come as a whole list, which has no pages': {
     call: async (exchange) => [
       ...(await exchange.fetchWithdrawals('BTC', now - 1000, undefined, { paginate: true })).slice(-1),
-      await exchange.fetchWithdrawals('BTC', undefined, 2),
+      await exchange.fetchWithdrawals('BTC', undefined, 2, { until: now - 10 }),
     ],
     dialogue: {
       'GET /api/send_money?currency=btc': {
@@ -150,7 +150,7 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
         })),
       },
     },
-    returns: [{ id: '60', type: 'withdrawal', amount: 0.05 }, [{ id: '59' }, { id: '60' }]],
+    returns: [{ id: '60', type: 'withdrawal', amount: 0.05 }, [{ id: '49' }, { id: '50' }]],
   },
   'there is one ticker only': {
     call: (exchange) => exchange.fetchTicker('ETC/JPY'),
