@@ -218,7 +218,7 @@ export class bitbank extends BitbankApi {
         api: {
           public: 'https://public.{hostname}',
           private: 'https://api.{hostname}',
-          markets: 'https://api.{hostname}',
+          markets: 'https://api.{hostname}/v1',
         },
         www: 'https://bitbank.cc',
         doc: 'https://github.com/bitbankinc/bitbank-api-docs',

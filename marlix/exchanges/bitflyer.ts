@@ -82,6 +82,8 @@ const orderStatuses = {
   EXPIRED: 'canceled',
   REJECTED: 'canceled',
 };
+/** What goes by bank, and has lists of its own. */
+const bankCodes = new Set<Str>(['JPY', 'USD', 'EUR']);
 const transactionStatuses = { PENDING: 'pending', COMPLETED: 'ok' };
 
 const PAGE_SIZE = 100;
@@ -418,7 +420,7 @@ export class bitflyer extends BitflyerApi {
     params: Dict = {},
   ) {
     this.checkAddress(address);
-    if (code && !['JPY', 'USD', 'EUR'].includes(code)) {
+    if (code && !bankCodes.has(code)) {
       throw new ExchangeError(`${this.id} allows withdrawing JPY, USD, EUR only, ${code} is not supported`);
     }
     const { currency, query } = await this.prepareWithdrawal(code, address, tag, params);
@@ -426,17 +428,21 @@ export class bitflyer extends BitflyerApi {
     return this.requireWithdrawalId({ ...this.parseTransaction(response, currency), type: 'withdrawal' });
   }
 
+  /** Those of JPY, USD and EUR come with their code alone. */
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetGetcoinins({ count: limit, ...params });
+    const method = bankCodes.has(currency?.code) ? 'privateGetGetdeposits' : 'privateGetGetcoinins';
+    const response = await this[method]({ count: limit, ...params });
     return this.parseTransactions(response, currency, since, limit);
   }
 
+  /** Those of JPY, USD and EUR come with their code alone. */
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.privateGetGetcoinouts({ count: limit, ...params });
+    const method = bankCodes.has(currency?.code) ? 'privateGetGetwithdrawals' : 'privateGetGetcoinouts';
+    const response = await this[method]({ count: limit, ...params });
     return this.parseTransactions(response, currency, since, limit, { type: 'withdrawal' });
   }
 

@@ -2,6 +2,7 @@ import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
 import { ArgumentsRequired, AuthenticationError, BadSymbol } from '../base/errors.ts';
 import { Exchange } from '../base/exchange.ts';
+import type { ListRule } from '../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../base/exchange/transport/requests.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
 import { Precise } from '../base/precise.ts';
@@ -87,6 +88,8 @@ const onward = {
   turns: { cursor: 'starting_after', from: 'id', isOnward: true },
 };
 
+const isCoin = (code: Str): boolean => Boolean(code) && code !== 'JPY';
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface CoincheckApi extends Endpoints<typeof api> {}
 export class CoincheckApi extends Exchange {}
@@ -143,6 +146,12 @@ export class coincheck extends CoincheckApi {
         broad: {},
       },
     });
+  }
+
+  /** What was sent in one coin comes as a whole list, without pages. */
+  override historyRuleOf(method: string, subject: Str, params: Dict): ListRule {
+    const isOfCoin = method === 'fetchWithdrawals' && isCoin(subject);
+    return isOfCoin ? {} : super.historyRuleOf(method, subject, params);
   }
 
   /** Of BTC/JPY only. */
@@ -345,9 +354,14 @@ export class coincheck extends CoincheckApi {
     return this.parseTransactions(response.deposits, currency, since, page, { type: 'deposit' });
   }
 
+  /** Those of a coin come with its code alone, else those of yen. */
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
+    if (isCoin(currency?.code)) {
+      const { sends } = await this.privateGetSendMoney({ currency: currency!.id, ...params });
+      return this.parseTransactions(sends, currency, since, undefined, { type: 'withdrawal' });
+    }
     const response = await this.privateGetWithdraws({ limit, ...params });
     return this.parseTransactions(response.data, currency, since, limit, { type: 'withdrawal' });
   }

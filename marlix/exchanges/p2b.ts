@@ -370,8 +370,12 @@ export class p2b extends P2bApi {
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privatePostAccountOrder({ orderId: id, limit, ...params });
-    return this.parseTrades(this.safeList(response.result, 'records'), this.safeMarket(symbol), since, limit);
+    const request = { orderId: id, limit, ...params };
+    const response = await this.privatePostAccountOrder(request);
+    // Each deal names the order of the other side.
+    const order = this.safeString(request, 'orderId');
+    const records = this.safeList(response.result, 'records');
+    return this.parseTrades(records, this.safeMarket(symbol), since, limit, { order });
   }
 
   /** Of 24 hours at most, between `since` and the parameter `until`. */

@@ -176,11 +176,13 @@ export class CoinbaseAccounts extends CoinbaseMarketData {
     return this.safeCurrencyCode(this.safeString(money, 'currency'), currency);
   }
 
-  /** The account that holds a currency. */
+  /** The account that holds a currency: its wallet, where it has a vault, too. */
   async findAccountId(code: string, params: Dict = {}): Promise<Str> {
     await this.loadMarkets();
     const accounts = await this.loadAccounts(false, { paginate: true, ...params });
-    return accounts.find((account) => account.code === code)?.id;
+    const ofCode = accounts.filter((account) => account.code === code);
+    const isVault = ({ info, type }: Account) => /vault/i.test(this.safeString(info, 'type') ?? type ?? '');
+    return (ofCode.find((account) => !isVault(account)) ?? ofCode[0])?.id;
   }
 
   /** The account that the params name, or else the one of the currency, and the params without it. */

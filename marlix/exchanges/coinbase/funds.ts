@@ -220,10 +220,16 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     const response = await this.v2PrivateGetAccountsAccountIdAddresses({ ...request, ...query });
     const networkId = this.networkCodeToId(networkCode);
     // Of several addresses of a currency only one is returned: never that of another network.
-    const addresses = this.safeRecords(response, 'data').filter(
-      ({ network }) => !networkId || network === networkId,
-    );
-    return this.parseDepositAddresses(addresses, codes);
+    const addresses = this.safeRecords(response, 'data')
+      .filter(({ network }) => !networkId || network === networkId)
+      .map((raw) => this.parseDepositAddress(raw));
+    // One that names no currency has that of its account.
+    if (addresses.some(({ currency }) => !currency)) {
+      const accounts = await this.loadAccounts(false, { paginate: true });
+      const code = accounts.find(({ id }) => id === request.account_id)?.code;
+      for (const address of addresses) address.currency ||= code!;
+    }
+    return this.filterByArray(addresses, 'currency', codes);
   }
 
   override async fetchDepositAddressesByNetwork(code: string, params: Dict = {}) {

@@ -487,7 +487,8 @@ export class hollaex extends HollaexApi {
     return this.parseTransactions(response.data, currency, since, limit);
   }
 
-  override async fetchWithdrawal(id: string, code?: Str, params: Dict = {}) {
+  /** By the id of its transaction, or by its own among the newest 100; without a status if there is none. */
+  override async fetchWithdrawal(id: string | number, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const response = await this.privateGetUserWithdrawals({
@@ -495,7 +496,11 @@ export class hollaex extends HollaexApi {
       currency: currency?.id,
       ...params,
     });
-    return this.parseTransaction(this.recordOf(response.data), currency);
+    const raw = this.recordOf(response.data);
+    if (!this.isEmpty(raw)) return this.parseTransaction(raw, currency);
+    const newest = await this.fetchWithdrawals(code, undefined, 100, params);
+    const found = newest.find((withdrawal) => withdrawal.id === String(id));
+    return found ?? { ...this.parseTransaction(raw, currency), status: undefined };
   }
 
   override async withdraw(

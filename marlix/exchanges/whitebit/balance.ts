@@ -6,12 +6,14 @@ const namesOfMainAccount = new Set(['main', 'funding']);
 
 /** The main account takes deposits, the trade account serves spot orders, the collateral account the others. */
 export class WhitebitBalance extends WhitebitMarketData {
-  /** The trade account, unless `type` or `account` is "main" or "funding", or `type` is "swap". */
+  /** The trade account, unless `type` or `account` is "main" or "funding", or `type` is "margin" or "swap". */
   override async fetchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, { account, ...query }] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
     this.checkAccountType('fetchBalance', type, 'trade', ...namesOfMainAccount);
-    if (type === 'swap') return this.parseBalance(await this.v4PrivatePostCollateralAccountBalance(query));
+    if (type === 'swap' || (type === 'margin' && !account)) {
+      return this.parseBalance(await this.v4PrivatePostCollateralAccountBalance(query));
+    }
     const usual = namesOfMainAccount.has(type) ? type : this.safeString(this.options.fetchBalance, 'account');
     const isMain = namesOfMainAccount.has(account ?? usual);
     const method = isMain ? 'v4PrivatePostMainAccountBalance' : 'v4PrivatePostTradeAccountBalance';

@@ -104,9 +104,12 @@ export class WhitebitOrderQueries extends WhitebitOrders {
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { orderId: this.orderIdAsNumber('fetchOrderTrades', id), market: market?.id, limit };
-    const response = await this.v4PrivatePostTradeAccountOrder({ ...request, ...params });
-    return this.parseTrades(this.safeList(response, 'records'), market);
+    const orderId = this.orderIdAsNumber('fetchOrderTrades', id);
+    const request = { orderId, market: market?.id, limit, ...params };
+    const response = await this.v4PrivatePostTradeAccountOrder(request);
+    // Each deal names the order of the other side.
+    const order = this.safeString(request, 'orderId');
+    return this.parseTrades(this.safeList(response, 'records'), market, undefined, undefined, { order });
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

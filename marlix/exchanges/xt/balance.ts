@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Str } from '../../base/records.ts';
 import { XtMarketData } from './marketData.ts';
@@ -9,6 +10,9 @@ export class XtBalance extends XtMarketData {
     const [type] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
     this.checkAccountType('fetchBalance', type);
     const [family, query] = this.familyOf('fetchBalance', undefined, params);
+    if (family === 'Spot' && type === 'margin') {
+      throw new NotSupported(`${this.id} fetchBalance() does not support the type ${type}`);
+    }
     const wallet =
       family === 'Spot'
         ? this.safeRecords(this.resultOf(await this.privateSpotGetBalances(query)), 'assets')

@@ -24,7 +24,7 @@ testAdapter(bitbank, credentials, undefined, {
   'the balance loads the markets first': {
     call: async (exchange) => [await exchange.fetchBalance(), exchange.market('BTC/JPY')],
     dialogue: {
-      'GET https://api.bitbank.cc/spot/pairs': ok({
+      'GET https://api.bitbank.cc/v1/spot/pairs': ok({
         pairs: [
           {
             name: 'btc_jpy',

@@ -126,6 +126,22 @@ testAdapter(bitflyer, credentials, markets, {
     },
     returns: [{ id: '2' }],
   },
+  'payments by bank have lists of their own': {
+    call: async (exchange) => [
+      ...(await exchange.fetchDeposits('JPY', undefined, 1)),
+      ...(await exchange.fetchWithdrawals('JPY')),
+    ],
+    dialogue: {
+      'GET /v1/me/getdeposits?count=100': [
+        { id: 300, currency_code: 'JPY', amount: 10000, status: 'COMPLETED' },
+      ],
+      'GET /v1/me/getwithdrawals?count=100': [{ id: 700, currency_code: 'JPY', amount: 12000 }],
+    },
+    returns: [
+      { id: '300', type: 'deposit', status: 'ok' },
+      { id: '700', type: 'withdrawal', amount: 12000, currency: 'JPY' },
+    ],
+  },
   'coins cannot be withdrawn': {
     call: (exchange) => exchange.withdraw('XRP', 1, 'address', 'memo'),
     dialogue: {},

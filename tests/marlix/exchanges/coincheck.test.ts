@@ -134,6 +134,24 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     },
     returns: 60,
   },
+  'coins that were sent come as a whole list, which has no pages': {
+    call: async (exchange) => [
+      ...(await exchange.fetchWithdrawals('BTC', now - 1000, undefined, { paginate: true })).slice(-1),
+      await exchange.fetchWithdrawals('BTC', undefined, 2, { until: now - 10 }),
+    ],
+    dialogue: {
+      'GET /api/send_money?currency=btc': {
+        sends: Array.from({ length: 60 }, (_, age) => ({
+          id: 60 - age,
+          amount: '0.05',
+          currency: 'BTC',
+          fee: '0.0',
+          created_at: new Date(now - age).toISOString(),
+        })),
+      },
+    },
+    returns: [{ id: '60', type: 'withdrawal', amount: 0.05 }, [{ id: '49' }, { id: '50' }]],
+  },
   'there is one ticker only': {
     call: (exchange) => exchange.fetchTicker('ETC/JPY'),
     dialogue: {},

@@ -150,6 +150,26 @@ testAdapter(hollaex, credentials, markets, {
     body: { currency: 'usdt', amount: 10, address: 'Tabc:7', network: 'trx' },
     returns: { id: 't1', status: 'pending', fee: { currency: 'USDT', cost: 1 } },
   },
+  'a withdrawal is found by its own id, too, and one that never was is not on its way': {
+    call: async (exchange) => [
+      await exchange.fetchWithdrawal('1000', 'USDT'),
+      await exchange.fetchWithdrawal('1002', 'USDT'),
+    ],
+    dialogue: {
+      'GET /v2/user/withdrawals?transaction_id=1000&currency=usdt': { count: 0, data: [] },
+      'GET /v2/user/withdrawals?transaction_id=1002&currency=usdt': { count: 0, data: [] },
+      'GET /v2/user/withdrawals?currency=usdt&limit=100': {
+        data: [
+          { id: 1001, transaction_id: 't2', currency: 'usdt', status: false },
+          { id: 1000, transaction_id: 't1', currency: 'usdt', status: true },
+        ],
+      },
+    },
+    returns: [
+      { id: '1000', txid: 't1', status: 'ok' },
+      { id: undefined, status: undefined },
+    ],
+  },
   'a withdrawal needs a network': {
     call: (exchange) => exchange.withdraw('USDT', 10, 'Tabc'),
     dialogue: {},

@@ -84,6 +84,13 @@ testAdapter(p2b, credentials, [{ id: 'BTC_USDT', symbol: 'BTC/USDT' }], {
     body: /^{"market":"BTC_USDT","startTime":13600,"endTime":100000,"request"/,
     returns: [{ id: '1', takerOrMaker: 'maker', fee: { cost: 0.2, currency: 'USDT' } }],
   },
+  'the trades of an order are its own, though each names that of the other side': {
+    call: (exchange) => exchange.fetchOrderTrades('7', 'BTC/USDT'),
+    dialogue: {
+      'POST /api/v2/account/order': { result: { records: [{ id: 1, dealOrderId: 171366551416 }] } },
+    },
+    returns: [{ id: '1', order: '7' }],
+  },
   'a history of more than a day is refused': {
     call: (exchange) => exchange.fetchClosedOrders(undefined, 0, undefined, { until: 86_400_001 }),
     dialogue: {},

@@ -332,16 +332,29 @@ testAdapter(whitebit, credentials, markets, {
   'an account that the exchange does not have does not pass for the main one': refused((exchange) =>
     exchange.fetchBalance({ type: 'earn' }),
   ),
-  'money for swaps goes to the collateral account, where their balance is': {
+  'money for swaps and margin goes to the collateral account, where their balance is': {
     call: async (exchange) => {
-      await exchange.fetchBalance({ type: 'swap' });
-      return exchange.transfer('USDT', 1, 'spot', 'swap');
+      const balances = [
+        await exchange.fetchBalance({ type: 'swap' }),
+        await exchange.fetchBalance({ type: 'margin' }),
+      ];
+      await exchange.transfer('USDT', 1, 'spot', 'swap');
+      return balances.map(({ total }) => total);
     },
     dialogue: {
-      'POST /api/v4/collateral-account/balance': {},
+      'POST /api/v4/collateral-account/balance': inTurn({ BTC: 1 }, { BTC: 2 }),
       'POST /api/v4/main-account/transfer': [],
     },
     body: /"from":"spot","to":"collateral"/,
+    returns: [{ BTC: 1 }, { BTC: 2 }],
+  },
+  'the trades of an order are its own, though each names that of the other side': {
+    call: (exchange) => exchange.fetchOrderTrades('7', spot),
+    dialogue: {
+      'POST /api/v4/trade-account/order': { records: [{ id: 1, dealOrderId: 3134995325, role: 2 }] },
+    },
+    body: bodyOf('trade-account/order', { orderId: 7, market: 'BTC_USDT' }),
+    returns: [{ id: '1', order: '7', takerOrMaker: 'taker' }],
   },
   'an address tells the network that was asked for': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'TRC20' }),

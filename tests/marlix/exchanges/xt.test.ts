@@ -387,10 +387,13 @@ testAdapter(xt, credentials, markets, {
     body: { currency: 'BTC', chain: 'Bitcoin', amount: '1', address: 'address' },
     returns: 'NEWCHAIN',
   },
-  'an account that the exchange does not have does not pass for the main one': {
-    call: (exchange) => exchange.fetchBalance({ type: 'finance' }),
+  'an account that the exchange does not tell does not pass for the main one': {
+    call: async (exchange) => {
+      const calls = ['finance', 'margin'].map((type) => exchange.fetchBalance({ type }));
+      return Promise.all(calls.map((call) => call.catch(({ name }) => name)));
+    },
     dialogue: {},
-    throws: new NotSupported(),
+    returns: ['NotSupported', 'NotSupported'],
   },
   'addresses and payments are those of the network that was asked for': {
     call: async (exchange) => [

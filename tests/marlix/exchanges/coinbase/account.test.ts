@@ -225,8 +225,8 @@ const accounts = {
   },
   'GET /api/v3/brokerage/accounts?limit=250&cursor=c1': {
     accounts: [
-      { uuid: 'a/2', name: 'ETH Wallet', active: true, currency: 'ETH' },
-      { uuid: 'b3', name: 'ETH Vault', active: true, currency: 'ETH' },
+      { uuid: 'b3', name: 'ETH Vault', active: true, currency: 'ETH', type: 'ACCOUNT_TYPE_VAULT' },
+      { uuid: 'a/2', name: 'ETH Wallet', active: true, currency: 'ETH', type: 'ACCOUNT_TYPE_CRYPTO' },
     ],
     cursor: '',
   },
@@ -248,19 +248,20 @@ const withdrawal = (exchange: coinbase) =>
   exchange.withdraw('ETH', 0.4, '0xabc', 'memo', { network: 'ERC20' });
 
 testAdapter(coinbase, credentials, markets, {
-  'a withdrawal finds the first account of its currency, even on a later page, and names its network': {
-    call: withdrawal,
-    dialogue: { ...accounts, 'POST /v2/accounts/a%2F2/transactions': { data: sent } },
-    body: {
-      type: 'send',
-      to: '0xabc',
-      amount: '0.4',
-      currency: 'ETH',
-      destination_tag: 'memo',
-      network: 'ethereum',
+  'a withdrawal finds the wallet of its currency, even behind a vault on a later page, and names its network':
+    {
+      call: withdrawal,
+      dialogue: { ...accounts, 'POST /v2/accounts/a%2F2/transactions': { data: sent } },
+      body: {
+        type: 'send',
+        to: '0xabc',
+        amount: '0.4',
+        currency: 'ETH',
+        destination_tag: 'memo',
+        network: 'ethereum',
+      },
+      returns: { id: 't1', txid: '0x1', type: 'withdrawal', amount: 0.4, status: 'ok', fee: { cost: 0.1 } },
     },
-    returns: { id: 't1', txid: '0x1', type: 'withdrawal', amount: 0.4, status: 'ok', fee: { cost: 0.1 } },
-  },
   'a withdrawal without an id does not pass for one that was sent': {
     call: withdrawal,
     dialogue: { ...accounts, 'POST /v2/accounts/a%2F2/transactions': '<html></html>' },
@@ -344,6 +345,17 @@ testAdapter(coinbase, credentials, markets, {
       },
     },
     returns: { address: '0xabc', currency: 'ETH', network: 'ERC20' },
+  },
+  'one that names no currency is that of its account, and of no other': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('ETH'),
+      await exchange.fetchDepositAddress('BTC', { account_id: 'a/2' }).catch(({ name }) => name),
+    ],
+    dialogue: {
+      ...accounts,
+      'GET /v2/accounts/a%2F2/addresses': { data: [{ address: '0xabc', network: 'ethereum' }] },
+    },
+    returns: [{ address: '0xabc', currency: 'ETH', network: 'ERC20' }, 'InvalidAddress'],
   },
   'deposit addresses stand by network': {
     call: (exchange) => exchange.fetchDepositAddressesByNetwork('BTC', { account_id: 'a2' }),
