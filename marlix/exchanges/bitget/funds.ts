@@ -179,15 +179,10 @@ export class BitgetFunds extends BitgetBalance {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency) {
-    const chains = this.safeRecords(raw, 'chains').map((chain) => {
-      const fixed = this.safeNumber(chain, 'withdrawFee');
-      const share = fixed ? undefined : this.safeNumberOmitZero(chain, 'extraWithdrawFee');
-      return {
-        network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
-        fee: share ?? fixed,
-        percentage: share !== undefined,
-      };
-    });
+    const chains = this.safeRecords(raw, 'chains').map((chain) => ({
+      network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+      ...this.feeOrShare(this.safeNumber(chain, 'withdrawFee'), this.safeNumber(chain, 'extraWithdrawFee')),
+    }));
     return this.feesOfChains(raw, chains);
   }
 

@@ -349,15 +349,13 @@ export class BybitFunds extends BybitOrderQueries {
   }
 
   override parseDepositWithdrawFee(raw: Dict, currency?: Currency): DepositWithdrawFee {
-    const chains = this.safeList(raw, 'chains', []).map((chain) => {
-      const fixed = this.safeNumber(chain, 'withdrawFee');
-      const share = fixed ? undefined : this.safeNumberOmitZero(chain, 'withdrawPercentageFee');
-      return {
-        network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
-        fee: share ?? fixed,
-        percentage: share !== undefined,
-      };
-    });
+    const chains = this.safeList(raw, 'chains', []).map((chain) => ({
+      network: this.networkIdToCode(this.safeString(chain, 'chain'), currency?.code),
+      ...this.feeOrShare(
+        this.safeNumber(chain, 'withdrawFee'),
+        this.safeNumber(chain, 'withdrawPercentageFee'),
+      ),
+    }));
     return this.feesOfChains(raw, chains);
   }
 

@@ -400,9 +400,8 @@ export class GateFunds extends GatePositions {
     };
   }
 
-  /** Where nothing but a share is charged, the fee is that share: 0.005 for "0.5%". */
+  /** A share is written as "0.5%". */
   private withdrawalFee(fixed: Num, percent: Str): { fee: Num; percentage: boolean } {
-    const share = this.parseNumber(Precise.stringDiv(percent?.replace('%', ''), '100'));
-    return fixed || !share ? { fee: fixed, percentage: false } : { fee: share, percentage: true };
+    return this.feeOrShare(fixed, this.parseNumber(Precise.stringDiv(percent?.replace('%', ''), '100')));
   }
 }

@@ -60,9 +60,7 @@ export class KucoinAccounts extends KucoinBalance {
     const chains = this.safeList(raw, 'chains', []).map((chain) => {
       const network = this.networkIdToCode(this.safeString(chain, 'chainId'), currency?.code);
       const fixed = this.safeNumber2(chain, 'withdrawalMinFee', 'withdrawMinFee');
-      const share = this.safeNumber(chain, 'withdrawFeeRate');
-      // Some withdrawals cost nothing but a share.
-      return fixed || !share ? { network, fee: fixed } : { network, fee: share, percentage: true };
+      return { network, ...this.feeOrShare(fixed, this.safeNumber(chain, 'withdrawFeeRate')) };
     });
     const code = this.safeCurrencyCode(this.safeString(raw, 'currency'), currency);
     const ofQuota = { network: this.networkIdToCode(this.safeString(raw, 'chain'), code), fee };

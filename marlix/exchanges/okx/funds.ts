@@ -392,11 +392,9 @@ export class OkxFunds extends OkxOrderQueries {
       entry.info[id] = raw;
       const chain = this.textOf(raw, 'chain');
       if (!chain) continue;
-      const fixed = this.safeNumber(raw, 'fee');
-      const share = fixed ? undefined : this.safeNumberOmitZero(raw, 'burningFeeRate');
-      const fee = share ?? fixed;
+      const withdraw = this.feeOrShare(this.safeNumber(raw, 'fee'), this.safeNumber(raw, 'burningFeeRate'));
       entry.networks[this.networkOfChain(chain, code)] = {
-        withdraw: { fee, percentage: fee === undefined ? undefined : share !== undefined },
+        withdraw: withdraw.fee === undefined ? { fee: undefined, percentage: undefined } : withdraw,
         deposit: { fee: undefined, percentage: undefined },
       };
     }

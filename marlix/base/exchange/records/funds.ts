@@ -199,6 +199,11 @@ export class FundsLink extends CandlesLink {
     return { info, withdraw: { ...unknown }, deposit: { ...unknown }, networks: {} };
   }
 
+  /** The cost of a withdrawal: where nothing but a share is charged, that share, as a fraction. */
+  protected feeOrShare(fixed: Num, share: Num): { fee: Num; percentage: boolean } {
+    return fixed || !share ? { fee: fixed, percentage: false } : { fee: share, percentage: true };
+  }
+
   /** The record of a currency whose withdrawals cost by chain; its own fee is that of the default or the only chain. */
   feesOfChains(info: any, chains: ChainFee[]): DepositWithdrawFee {
     const record = this.depositWithdrawFee(info);
