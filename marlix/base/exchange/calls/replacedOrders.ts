@@ -375,10 +375,14 @@ const standing = new Set<Str>(['open', 'pending', 'canceling']);
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
+/** The side of a position that is the only one in its market: an order there may open or close. */
+const ofOnlyPosition = /^(both|net)$/i;
+
 /** Whether the parameters speak of the term in other words than its name. */
 const namesOtherwise = (term: LastingTerm, params: Dict): boolean =>
   Object.entries(params).some(
-    ([name, value]) => name !== term && isGiven(value) && lastingTerms[term].test(name),
+    ([name, value]) =>
+      name !== term && isGiven(value) && lastingTerms[term].test(name) && !ofOnlyPosition.test(String(value)),
   );
 
 const termsOf = (order: Dict): LastingTerms =>
