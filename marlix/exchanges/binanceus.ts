@@ -1,5 +1,6 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
+import { NotSupported } from '../base/errors.ts';
 import type { Dict } from '../base/records.ts';
 import { spotBook } from './binance/endpoints.ts';
 import { binance } from './binance/index.ts';
@@ -194,6 +195,13 @@ export interface binanceus extends Endpoints<typeof api> {}
 export class binanceus extends binance {
   override describe(): Dict {
     return this.deepExtend(super.describe(), binanceusDescription);
+  }
+
+  /** Its lists of such payments have other addresses, and records of their own. */
+  protected override async loadFiatOrders(operation: string): Promise<never> {
+    throw new NotSupported(
+      `${this.id} ${operation}() does not support payments of fiat money: use sapiGetFiatpaymentQueryDepositHistory or sapiGetFiatpaymentQueryWithdrawHistory`,
+    );
   }
 
   /** Of its lists, no more is known than of those of the other exchange's margin accounts. */

@@ -34,7 +34,10 @@ const withdrawalTypes = struct('Action', {
 /** "0x" and 64 digits. */
 const LONGEST_KEY = 66;
 
-/** Every private request is typed data (EIP-712) that the user's wallet signs. */
+/**
+ * Every private request is typed data (EIP-712) that the user's wallet signs, or an API wallet: then `walletAddress` is
+ * that of the main account.
+ */
 export class AsterSigning extends AsterCore {
   override sign(
     path: string,
@@ -51,7 +54,7 @@ export class AsterSigning extends AsterCore {
     const { nonce, user, signer, ...rest } = params;
     const fields = {
       nonce: nonce ?? this.newNonce(),
-      user: user ?? ownAddress,
+      user: user ?? (this.walletAddress || ownAddress),
       signer: isApproval ? undefined : (signer ?? this.safeText(this.options, 'signerAddress') ?? ownAddress),
       ...rest,
     };

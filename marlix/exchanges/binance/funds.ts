@@ -17,6 +17,7 @@ const fiatStatuses = {
   Refunding: 'canceled',
   Refunded: 'canceled',
   'Refund Failed': 'failed',
+  Expired: 'canceled',
 };
 
 const statusesByType: Dict = {
@@ -74,7 +75,7 @@ export class BinanceFunds extends BinanceOrders {
     let records;
     if (this.isOfFiat(currency?.code, params)) {
       const request = { transactionType, beginTime: since, endTime: until };
-      records = this.safeList(await this.sapiGetFiatOrders({ ...request, ...query }), 'data');
+      records = await this.loadFiatOrders(operation, { ...request, ...query });
     } else {
       // Without a start, the exchange would count it from now. The range must be shorter than the longest one.
       const startTime = since ?? (until ? until - LONGEST_HISTORY_MS + 1 : undefined);
@@ -83,6 +84,10 @@ export class BinanceFunds extends BinanceOrders {
     }
     const typed = this.recordsOf(records).map((raw) => ({ ...raw, type }));
     return this.parseTransactions(typed, currency, since, limit);
+  }
+
+  protected async loadFiatOrders(operation: string, request: Dict): Promise<Dict[] | undefined> {
+    return this.safeList(await this.sapiGetFiatOrders(request), 'data');
   }
 
   protected isOfFiat(code: Str, { fiat }: Dict): boolean {

@@ -1,4 +1,5 @@
 import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import type { LastingTerms } from '../../base/exchange/calls/replacedOrders.ts';
 import type {
   Dict,
   EditOrderRequest,
@@ -145,19 +146,40 @@ export class BinanceOrders extends BinanceOrderRequests {
     const market = this.market(symbol);
     if (!market.spot)
       throw new NotSupported(`${this.id} editSpotOrder() does not support ${market.type} orders`);
-    const request = this.editSpotOrderRequest(id, symbol, type, side, amount, price, params);
-    await this.keepTrigger('editOrder', symbol, type, request);
+    const terms = [id, symbol, type, side, amount, price] as const;
+    const [request, lasting] = await this.replacementRequest('editOrder', terms, params);
     const response = await this.privatePostOrderCancelReplace(request);
     const result = this.hasNewOrder(response) ? response.data : response;
     const order = this.parseOrder(this.safeDict(result, 'newOrderResponse', {}), market);
-    return this.notePlainOrder(this.requireOrderId(order, 'editOrder'), request.type, params);
+    return this.notePlainOrder(this.requireOrderId(order, 'editOrder'), request.type, lasting);
+  }
+
+  /** The request that replaces an order, and the parameters with what the old one was and they do not speak of. */
+  protected async replacementRequest(
+    methodName: string,
+    terms: readonly [id: string, symbol: string, type: OrderType, side: OrderSide, amount: Num, price: Num],
+    params: Dict,
+  ): Promise<[request: Dict, params: Dict]> {
+    const [, symbol, type] = terms;
+    const request = this.editSpotOrderRequest(...terms, params);
+    const lasting = this.withLastingTerms(
+      type,
+      params,
+      await this.keepTrigger(methodName, symbol, type, request),
+    );
+    return [lasting === params ? request : this.editSpotOrderRequest(...terms, lasting), lasting];
   }
 
   /**
    * Before an order is replaced: a stop does not become a plain order. A take profit stays one, for the new trigger alone
    * would mean a stop loss.
    */
-  protected async keepTrigger(methodName: string, symbol: string, givenType: OrderType, request: Dict) {
+  private async keepTrigger(
+    methodName: string,
+    symbol: string,
+    givenType: OrderType,
+    request: Dict,
+  ): Promise<LastingTerms> {
     const old = {
       id: request.cancelOrderId ?? '',
       symbol,
@@ -165,12 +187,13 @@ export class BinanceOrders extends BinanceOrderRequests {
       params: { clientOrderId: request.cancelOrigClientOrderId },
       query: plainAccount,
     };
-    await this.requirePlainOrder(methodName, old);
-    if (!request.stopPrice || !/^(limit|market)$/i.test(givenType)) return;
+    const terms = await this.requirePlainOrder(methodName, old);
+    if (!request.stopPrice || !/^(limit|market)$/i.test(givenType)) return terms;
     const order = await this.findReplacedOrder(methodName, old);
     if (order?.info.type?.startsWith('TAKE_PROFIT')) {
       request.type = request.type.replace('STOP_LOSS', 'TAKE_PROFIT');
     }
+    return terms;
   }
 
   /** Once it has triggered, a stop rests on the book like any other order. */

@@ -51,13 +51,15 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     const call = this.accountCall('editOrderWs', scopes.all, market, params, restOperation);
     const terms = [id, symbol, type, side, amount, price] as const;
     const { clientOrderId, newClientOrderId, origClientOrderId, ...rest } = call.query;
-    const request = market.spot
-      ? this.editSpotOrderRequest(...terms, { ...call.query, ...plainAccount })
-      : {
-          ...this.editContractOrderRequest(...terms, call.query),
-          ...this.refuseUnreadParameters('editOrder', rest),
-        };
-    if (market.spot) await this.keepTrigger('editOrderWs', symbol, type, request);
+    const [request, lasting] = market.spot
+      ? await this.replacementRequest('editOrderWs', terms, { ...call.query, ...plainAccount })
+      : [
+          {
+            ...this.editContractOrderRequest(...terms, call.query),
+            ...this.refuseUnreadParameters('editOrder', rest),
+          },
+          call.query,
+        ];
     const { result } = await this.askSocket(
       call,
       market.spot ? 'order.cancelReplace' : 'order.modify',
@@ -65,7 +67,7 @@ export class BinanceStreamOrders extends BinanceStreamQueries {
     );
     const order = this.parseOrder(this.safeDict(result, 'newOrderResponse') ?? this.recordOf(result), market);
     this.requireOrderId(order, 'editOrderWs');
-    return market.spot ? this.notePlainOrder(order, request.type, params) : order;
+    return market.spot ? this.notePlainOrder(order, request.type, lasting) : order;
   }
 
   /** `params.trigger` means a conditional order of a contract; `clientOrderId` takes the place of the id. */

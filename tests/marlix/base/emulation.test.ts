@@ -222,6 +222,8 @@ test('a replaced order stays what it was, unless the call says otherwise, and on
   expect(await edit()).toEqual([false, both]);
   expect(await edit({ reduceOnly: 'true' })).toEqual([false, { reduceOnly: 'true', postOnly: true }]);
   expect(await edit({ postOnly: false })).toEqual([false, { reduceOnly: true, postOnly: false }]);
+  const oneWay = { positionSide: 'BOTH' };
+  expect(await edit(oneWay)).toEqual([false, { ...oneWay, reduceOnly: true }]);
   expect(await edit({}, 'market')).toEqual([false, { reduceOnly: true }]);
   expect(await edit({ reduce_only: 0 })).toEqual([false, { reduce_only: 0 }]);
   // Nobody knows what those words mean, and an id may stand for another order elsewhere.

@@ -89,6 +89,12 @@ testAdapter(aster, credentials, markets, {
     },
     returns: { USDT: { free: 60, used: 40, total: 100 } },
   },
+  'an API wallet signs for the wallet of the main account': {
+    call: (exchange) => exchange.cancelOrder('7', swap),
+    settings: { walletAddress: other },
+    dialogue: { 'DELETE /fapi/v3/order': { orderId: 7 } },
+    body: new RegExp(`^nonce=${nonce}&user=${other}&signer=${user}&symbol=BTCUSDT&orderId=7&signature=`),
+  },
   'a key that cannot be read is a wrong login': {
     call: (exchange) => exchange.fetchBalance(),
     settings: { privateKey: '0xnot-a-key' },

@@ -829,6 +829,28 @@ testStreams(binance, credentials, markets, {
     streams: {},
     returns: [...Array(10).fill(failure('NotSupported')), failure('BadRequest'), failure('BadRequest')],
   },
+  'a post-only order stays one when it is replaced': {
+    call: (exchange) => exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99),
+    dialogue: {
+      'GET /api/v3/order?*orderId=7&*': { orderId: 7, symbol: 'BTCUSDT', type: 'LIMIT_MAKER' },
+    },
+    streams: {
+      [spotApi]: [
+        asks(1, 'order.cancelReplace', {
+          symbol: 'BTCUSDT',
+          side: 'BUY',
+          type: 'LIMIT_MAKER',
+          quantity: '1',
+          price: '99',
+          newOrderRespType: 'FULL',
+          cancelReplaceMode: 'STOP_ON_FAILURE',
+          cancelOrderId: '7',
+        }),
+        answers({ newOrderResponse: { symbol: 'BTCUSDT', orderId: 8 } }),
+      ],
+    },
+    returns: { id: '8' },
+  },
   'a spot order that could not be replaced is gone': {
     call: (exchange) => failureOf(exchange.editOrderWs('7', spot, 'limit', 'buy', 1, 99)),
     dialogue: lookUp,

@@ -28,6 +28,8 @@ const lastingTerms = {
   reduceOnly: /reduce_?only|^(is_?)?close|^(side|pos(ition)?_?side|action|open|offset)$/i,
   postOnly: /post_?only|maker|time_?in_?force|^(tif|force|options?|exec_?inst|ord(er)?_?type)$/i,
 };
+/** Types that are post-only by themselves. */
+const ofMakers = /post_?only|maker/i;
 type LastingTerm = keyof typeof lastingTerms;
 const termNames = Object.keys(lastingTerms) as LastingTerm[];
 
@@ -283,8 +285,9 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    */
   protected notePlainOrder(order: Order, type: Str, params: Dict, symbol = order.symbol): Order {
     if (namesTrigger(type, params) || termNames.some((term) => namesOtherwise(term, params))) return order;
+    const terms = termsOf(ofMakers.test(type ?? '') ? { ...params, postOnly: true } : params);
     for (const name of [order.id, params.clientOrderId]) {
-      if (name) this.#notePlain(String(name), symbol, termsOf(params));
+      if (name) this.#notePlain(String(name), symbol, terms);
     }
     return order;
   }
@@ -372,10 +375,14 @@ const standing = new Set<Str>(['open', 'pending', 'canceling']);
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
+/** The side of a position that is the only one in its market: an order there may open or close. */
+const ofOnlyPosition = /^(both|net)$/i;
+
 /** Whether the parameters speak of the term in other words than its name. */
 const namesOtherwise = (term: LastingTerm, params: Dict): boolean =>
   Object.entries(params).some(
-    ([name, value]) => name !== term && isGiven(value) && lastingTerms[term].test(name),
+    ([name, value]) =>
+      name !== term && isGiven(value) && lastingTerms[term].test(name) && !ofOnlyPosition.test(String(value)),
   );
 
 const termsOf = (order: Dict): LastingTerms =>

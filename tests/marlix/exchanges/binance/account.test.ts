@@ -226,13 +226,17 @@ testAdapter(binance, credentials, markets, {
       [signed('GET /sapi/v1/capital/withdraw/history')]: [{ status: 1, applyTime: '2025-01-01 00:00:00' }],
       [signed('GET /sapi/v1/fiat/orders', 'transactionType=1')]: {
         code: '000000',
-        data: [{ orderNo: 'f', fiatCurrency: 'USD', status: 'Successful', totalFee: '1' }],
+        data: [
+          { orderNo: 'f', fiatCurrency: 'USD', status: 'Successful', totalFee: '1' },
+          { orderNo: 'g', fiatCurrency: 'USD', status: 'Expired', totalFee: '0' },
+        ],
       },
     },
     returns: [
       { type: 'deposit', status: 'ok', txid: '123', internal: true, network: 'TRC20' },
       { type: 'withdrawal', status: 'canceled', timestamp: Date.UTC(2025, 0, 1) },
       { id: 'f', status: 'ok', fee: { cost: 1, currency: 'USD' } },
+      { id: 'g', status: 'canceled' },
     ],
   },
   'an accepted conversion is returned although its currency is not loaded': {

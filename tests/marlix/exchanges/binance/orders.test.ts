@@ -576,6 +576,28 @@ testAdapter(binance, credentials, markets, {
     },
     returns: ['InvalidOrder', { id: '2' }, { id: '2' }],
   },
+  'a post-only order stays one until the call says otherwise, and one look serves all edits': {
+    call: async (exchange) => {
+      const move = (id: string, type = 'limit', params = {}) =>
+        exchange.editOrder(id, spot, type, 'buy', 2, 100, params);
+      await move('1');
+      await move('2', 'LIMIT_MAKER');
+      await move('2');
+      return move('2', 'limit', { postOnly: false });
+    },
+    dialogue: {
+      'GET /api/v3/order?*orderId=1&*': { ...placed, type: 'LIMIT_MAKER' },
+      'POST /api/v3/order/cancelReplace': inTurn(
+        ...['LIMIT_MAKER', 'LIMIT_MAKER', 'LIMIT_MAKER', 'LIMIT'].map((type) =>
+          reply({
+            expects: { body: expect.objectContaining({ type }) },
+            body: { newOrderResponse: { ...placed, orderId: 2 } },
+          }),
+        ),
+      ),
+    },
+    returns: { id: '2' },
+  },
   'a stop that has taken over the client id of a plain order is looked up': {
     call: async (exchange) => {
       const old = { cancelOrigClientOrderId: 'a' };

@@ -214,6 +214,11 @@ testAdapter(binanceus, credentials, markets, {
     call: (exchange) => exchange.sapiGetOtcOrdersOrderId({ orderId: 7 }),
     dialogue: { [`GET https://api.binance.us/sapi/v1/otc/orders/7?${withHmac(accountQuery)}`]: {} },
   },
+  'payments of fiat money are not looked for where the other exchange has them': {
+    call: (exchange) => exchange.fetchWithdrawals(undefined, undefined, undefined, { fiat: true }),
+    dialogue: {},
+    throws: new errors.NotSupported(),
+  },
   'a cost does not go out as a quantity': {
     call: (exchange) => exchange.createMarketBuyOrderWithCost(spot, 50),
     dialogue: {},
