@@ -93,6 +93,16 @@ export function pageError(message: string): BaseError {
   return error;
 }
 
+const cutAnswers = new WeakSet<object>();
+
+/** Remembers that an answer has come, of which something is missing: the request has arrived. */
+export function noteCutAnswer<Failure extends object>(failure: Failure): Failure {
+  cutAnswers.add(failure);
+  return failure;
+}
+
+export const isCutAnswer = (error: unknown): boolean => cutAnswers.has(error as object);
+
 /** A page is an outage to a stream: its loop goes on when that is over, as after a lost connection. */
 export const asOutage = <Failure>(error: Failure): Failure | BaseError =>
   pages.has(error as object) ? new ExchangeNotAvailable((error as Error).message, { cause: error }) : error;

@@ -25,7 +25,6 @@ const handlers = {
 
 /**
  * EXMO has a public connection, and a private one for each account; the parameter `type` chooses "spot" or "margin".
- * Its streams give all that is kept, not only what is new.
  */
 export class exmo extends exmoRest {
   override describe(): Dict {

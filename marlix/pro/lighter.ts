@@ -89,7 +89,6 @@ export class lighter extends lighterRest {
     return this.unWatchTickers(symbols, params);
   }
 
-  /** Gives all the trades that are kept, whatever `newUpdates` says. */
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchTradeChannel<Trade>('trades', symbol, since, limit, params);
   }

@@ -217,6 +217,7 @@ test.each([false, true])(
     };
     expect(await timesOf(first)).toEqual(Array.from({ length: 21 }, (_entry, index) => index));
     expect(await timesOf(first, 6, 2)).toEqual([0, 1, 2, 3, 4, 5]);
+    expect(await timesOf(first + 13 * minute, 6, 2)).toEqual([13, 14, 15, 16, 17, 18]);
   },
 );
 

@@ -74,6 +74,7 @@ const failure = { status: 503, body: '' };
 const success = { status: 200, body: '{}' };
 const busy = { status: 429, body: '' };
 const page = { status: 200, body: '<html>Maintenance' };
+const cutOff = { status: 200, body: '{"id":"1' };
 
 /** An exchange with the paths that it was asked for; those without an answer fail. */
 function play(answers: { [path: string]: typeof success | PromiseLike<typeof success> } = {}) {
@@ -178,6 +179,13 @@ test('an order is repeated only after it was turned away', async () => {
   await expect(buy(turnedAway.exchange)).rejects.toThrow(RateLimitExceeded);
   await expect(withdraw(turnedAway.exchange)).rejects.toThrow(RateLimitExceeded);
   expect(turnedAway.asked.join(' ')).toBe('order order order pay');
+});
+
+test('a bare order whose answer breaks off has arrived, and is not repeated', async () => {
+  const { exchange, asked } = play({ order: cutOff, read: cutOff });
+  await expect(exchange.privatePostOrder()).rejects.toThrow(BadResponse);
+  await expect(exchange.privatePostRead()).rejects.toThrow(BadResponse);
+  expect(asked.join(' ')).toBe('order read read read');
 });
 
 test('a payment that was turned away while an order is under way is not repeated', async () => {

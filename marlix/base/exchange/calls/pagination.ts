@@ -115,10 +115,14 @@ export class PaginationLink extends HistoriesLink {
         // The candle that still runs has no end yet.
         const page = await ask(query);
         const oldest = page.reduce((time, record) => Math.min(time, prop(record, timeKey)), Infinity);
-        if (page.length === 0 || !(oldest > window.until)) return page;
+        const isOutside = oldest > window.until;
+        // A full page that begins a candle late or more may be the newer part of a range that is longer than its window.
+        const isCut = page.length >= pageSize && oldest > start + length / pageSize;
+        if (page.length === 0 || !(isOutside || isCut)) return page;
         // The newest have come, or the first ones of a young market.
         const own = await ask(window);
-        return own.length > 0 ? own : page;
+        if (own.length === 0) return page;
+        return isOutside ? own : [...own, ...page];
       });
       return this.removeRepeatedElementsFromArray((await this.askForAll(asks, retries)).flat());
     };

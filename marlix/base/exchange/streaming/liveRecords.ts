@@ -313,7 +313,8 @@ export class LiveRecordsLink extends LiveBooksLink {
       const earlier = this.endedLists.get(`${stream} ${this.streamLineOf(client.url)}`);
       if (list instanceof OwnTradeCache && earlier) list.goOnAfter(earlier);
     }
-    if (list instanceof OwnTradeCache) list.bring(record as Trade, client);
+    // The client itself would be kept with its trades, long after its end.
+    if (list instanceof OwnTradeCache) list.bring(record as Trade, client.connected);
     else if (list instanceof SymbolIdCache) list.replace(record);
     else list.append(record);
     return list;

@@ -7,7 +7,14 @@ import {
   type ErrorClass,
 } from '../../errors.ts';
 import type { Dict, Market, Str } from '../../records.ts';
-import { leavesOutcomeOpen, notePause, pageError, rereadRefusal, textsOfRequest } from '../../refusals.ts';
+import {
+  leavesOutcomeOpen,
+  noteCutAnswer,
+  notePause,
+  pageError,
+  rereadRefusal,
+  textsOfRequest,
+} from '../../refusals.ts';
 import {
   capitalize,
   isDictionary,
@@ -114,11 +121,8 @@ export class ResponsesLink extends EndpointsLink {
   private refuseCutAnswer(text: string, request: string, { reads }: RequestPurpose): void {
     const isCutOff = isJsonEncodedObject(text);
     if (!isCutOff && (text !== '' || !(reads || request.startsWith('GET')))) return;
-    throw this.noAnswerError(
-      isCutOff ? 'an answer that breaks off' : 'an empty answer',
-      `${request} ${text}`,
-      !reads,
-    );
+    const what = isCutOff ? 'an answer that breaks off' : 'an empty answer';
+    throw noteCutAnswer(this.noAnswerError(what, `${request} ${text}`, !reads));
   }
 
   private noAnswerError(what: string, exchange: string, mayHaveActed: boolean): BaseError {

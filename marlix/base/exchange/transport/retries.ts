@@ -1,5 +1,5 @@
 import type { Dict } from '../../records.ts';
-import { wasTurnedAway } from '../../refusals.ts';
+import { isCutAnswer, wasTurnedAway } from '../../refusals.ts';
 import { isPlain } from '../../support/index.ts';
 import { wrapOperation } from '../../wrapping.ts';
 import type { Params } from '../setup/settings.ts';
@@ -57,6 +57,16 @@ const placesOfReadParams: { [operation: string]: number } = {
   fetchClosedOrder: 2,
   fetchPosition: 1,
   fetchPositions: 1,
+  fetchMarkets: 0,
+  fetchCurrencies: 0,
+  fetchAccounts: 0,
+  fetchTicker: 1,
+  fetchTickers: 1,
+  fetchOrderBook: 2,
+  fetchTradingFee: 1,
+  fetchTradingFees: 0,
+  fetchDeposit: 2,
+  fetchWithdrawal: 2,
 };
 
 /** All that tells of a bare endpoint call. */
@@ -159,11 +169,15 @@ export class RetriesLink extends ResponsesLink {
     const placesOrder = () => (owner || !isKnown) && owners().every((call) => call.placesOrders);
     if (owner) owner.requests++;
     const isOfReading = listCallOf([params]) !== undefined || (params as any)?.[readMark] === true;
+    const reads = isOfReading || movesMoney === false || (isRead && !actingPath.test(path));
+    // A bare request may have placed an order, and if any answer has come, it has.
+    const mayHaveActed = (failure: unknown) => isCutAnswer(failure) && mark === undefined && !reads;
     return {
-      reads: isOfReading || movesMoney === false || (isRead && !actingPath.test(path)),
+      reads,
       mayMoveMoney,
       // An order that was turned away has not been placed.
-      mayRepeatAfter: (failure) => !mayMoveMoney() || (wasTurnedAway(failure) && placesOrder()),
+      mayRepeatAfter: (failure) =>
+        mayMoveMoney() ? wasTurnedAway(failure) && placesOrder() : !mayHaveActed(failure),
       end: () => {
         if (owner) owner.requests--;
       },
