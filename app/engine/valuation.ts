@@ -109,9 +109,8 @@ export function assetsWithoutPair(
   { unpriced, failed }: Omit<ValuationResult, 'quotes'>,
   snapshots: BalanceSnapshot[],
 ): string[] {
-  const answering = snapshots.filter(({ exchange }) =>
-    failed.every((failure) => failure.exchange !== exchange),
-  );
-  const held = new Set(answering.flatMap(({ balances }) => balances.map(({ asset }) => asset.toUpperCase())));
-  return unpriced.filter((asset) => held.has(asset));
+  const silent = new Set(failed.map(({ exchange }) => exchange));
+  const unsure = snapshots.filter(({ exchange }) => silent.has(exchange));
+  const held = new Set(unsure.flatMap(({ balances }) => balances.map(({ asset }) => asset.toUpperCase())));
+  return unpriced.filter((asset) => !held.has(asset));
 }

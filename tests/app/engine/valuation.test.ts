@@ -89,7 +89,8 @@ test('the value spreads over wallets, debts included', () => {
 });
 
 test('only an exchange whose prices came can lack a pair', () => {
-  const result = { unpriced: ['XYZ', 'ETH'], failed: [{ exchange: 'okx', message: '' }] };
+  // Bitcoins lie on both exchanges.
+  const result = { unpriced: ['XYZ', 'BTC', 'ETH'], failed: [{ exchange: 'okx', message: '' }] };
   expect(assetsWithoutPair(result, snapshots)).toEqual(['XYZ']);
 });
 
