@@ -23,10 +23,7 @@ const handlers = {
   'margin/user_trades': 'handleMyTrades',
 } as const;
 
-/**
- * EXMO has a public connection, and a private one for each account; the parameter `type` chooses "spot" or "margin".
- * Its streams give all that is kept, not only what is new.
- */
+/** EXMO has a public connection, and a private one for each account; the parameter `type` chooses "spot" or "margin". */
 export class exmo extends exmoRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
