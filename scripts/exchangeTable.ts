@@ -49,7 +49,7 @@ ${rows.length} exchanges, ${streamingClasses.size} of them with streams. The id 
 
 - **†** marks exchanges that answer only after you have set their address: [venues.md](venues.md) shows how.
 - **‡** marks exchanges that are closed, closing or moved, by notices of 2026: the guide tells what is left ([venues.md](venues.md)).
-- **Credentials** are the settings that private calls need. dydx takes \`walletAddress\` to read and \`privateKey\` to sign; the streams of bitopro also need \`login\`.
+- **Credentials** are the settings that private calls need. dydx takes \`walletAddress\` to read and \`privateKey\` to sign, pacifica needs both; the streams of bitopro also need \`login\`.
 - **Sandbox:** "sandbox" is turned on by \`setSandboxMode(true)\`, "demo" by \`enableDemoTrading(true)\`.
 - **Streams** come from the class of the same id in \`pro\`. With "trading" it also places orders over its connection.
 

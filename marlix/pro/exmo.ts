@@ -23,9 +23,7 @@ const handlers = {
   'margin/user_trades': 'handleMyTrades',
 } as const;
 
-/**
- * EXMO has a public connection, and a private one for each account; the parameter `type` chooses "spot" or "margin".
- */
+/** EXMO has a public connection, and a private one for each account; the parameter `type` chooses "spot" or "margin". */
 export class exmo extends exmoRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {

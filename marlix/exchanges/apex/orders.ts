@@ -23,8 +23,8 @@ const orderTypes = {
 /** Places orders, and reads what the exchange tells of them. */
 export class ApexOrders extends ApexOrderRequests {
   /**
-   * A market order needs a `price` too, the worst that it may get, beyond its trigger if it has one; a sale that waits
-   * needs none. With `triggerPrice` goes `triggerDirection`.
+   * A market order needs a `price` too, the worst that it may get, beyond its trigger if it has one. With `triggerPrice`
+   * goes `triggerDirection`.
    */
   override async createOrder(
     symbol: string,

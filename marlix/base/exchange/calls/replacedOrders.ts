@@ -58,8 +58,8 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   /**
    * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
    * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
-   * An order that waits for its trigger is changed only where the new trigger is named. What was `reduceOnly` or
-   * `postOnly` stays so, unless the parameters say otherwise.
+   * An order that waits for its trigger is changed only where the new trigger is named. On most exchanges, what was
+   * `reduceOnly` or `postOnly` stays so, unless the parameters say otherwise.
    */
   async editOrder(
     id: string,
