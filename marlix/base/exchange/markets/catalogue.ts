@@ -2,6 +2,7 @@ import { ArgumentsRequired, ExchangeError } from '../../errors.ts';
 import { DECIMAL_PLACES, TICK_SIZE } from '../../precision.ts';
 import type { Account, Currencies, Currency, Dict, Market, Markets, Strings } from '../../records.ts';
 import { withOthers, withoutEmptyTexts } from '../../support/completion.ts';
+import { withoutMarks } from '../../support/index.ts';
 import { harmlessParams } from '../transport/retries.ts';
 import { NetworksLink } from './networks.ts';
 
@@ -336,7 +337,7 @@ export class CatalogueLink extends NetworksLink {
 
   parseAccounts(rawAccounts: Dict[] | Dict | undefined, params: Dict = {}): Account[] {
     return this.itemsOf(rawAccounts).map((raw) =>
-      this.extend(withoutEmptyTexts(this.parseAccount(raw)), params),
+      this.extend(withoutEmptyTexts(this.parseAccount(raw)), withoutMarks(params)),
     );
   }
 }
