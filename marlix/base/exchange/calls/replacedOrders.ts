@@ -6,6 +6,7 @@ import {
   type ErrorClass,
 } from '../../errors.ts';
 import type { Dict, Num, Order, OrderSide, OrderType, Str } from '../../records.ts';
+import { givenParameters } from '../../givenParameters.ts';
 import { wasTurnedAway } from '../../refusals.ts';
 import { isDictionary } from '../../support/index.ts';
 import { harmlessParams } from '../transport/retries.ts';
@@ -39,6 +40,8 @@ export type LastingTerms = { [Term in LastingTerm]?: true };
 /** So many orders are remembered: a market maker changes each of them again and again. */
 const MOST_PLAIN_ORDERS = 10_000;
 
+type NewOrder = Parameters<OrderParametersLink['createOrder']>;
+
 /** An order that is to be replaced, and what the caller says of the new one. */
 export interface ReplacedOrder {
   id: string;
@@ -71,9 +74,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     params: Dict = {},
   ): Promise<Order> {
     this.checkReplacement('editOrder', { type, side, amount, price, params });
-    await this.checkNewOrder(symbol, type, side, amount!, price, params);
-    const terms = await this.termsOfNewOrder('editOrder', { id, symbol, type, params });
-    if (terms !== params) await this.checkNewOrder(symbol, type, side, amount!, price, terms);
+    const terms = await this.termsOfNewOrder('editOrder', id, [symbol, type, side, amount!, price, params]);
     await (id
       ? this.cancelOrder(id, symbol)
       : this.cancelOrderWithClientOrderId(params.clientOrderId, symbol));
@@ -95,9 +96,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     params: Dict = {},
   ): Promise<Order> {
     this.checkReplacement('editOrderWs', { type, side, amount, price, params });
-    await this.checkNewOrder(symbol, type, side, amount!, price, params);
-    const terms = await this.termsOfNewOrder('editOrderWs', { id, symbol, type, params });
-    if (terms !== params) await this.checkNewOrder(symbol, type, side, amount!, price, terms);
+    const terms = await this.termsOfNewOrder('editOrderWs', id, [symbol, type, side, amount!, price, params]);
     await this.cancelOrderWs(id, symbol);
     await this.requireCancel('editOrderWs', id, symbol);
     const order = await this.createOrderWs(symbol, type, side, amount!, price, terms).catch((error) => {
@@ -107,9 +106,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   }
 
   /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
-  protected async checkNewOrder(
-    ...[symbol, type, side, amount, price, params]: Parameters<OrderParametersLink['createOrder']>
-  ): Promise<void> {
+  protected async checkNewOrder(...[symbol, type, side, amount, price, params]: NewOrder): Promise<void> {
     await this.loadMarkets();
     const { createOrderRequest } = this as Dict;
     // Some adapters would send a price of null, and only the exchange refuse it.
@@ -206,10 +203,14 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     return this.editLimitOrder(id, symbol, 'sell', amount, price, params);
   }
 
-  /** The parameters, with what the old order was and they do not speak of. See `requirePlainOrder`. */
-  private async termsOfNewOrder(methodName: string, old: ReplacedOrder): Promise<Dict> {
-    const { type, params } = old;
-    return this.withLastingTerms(type, params, await this.requirePlainOrder(methodName, old));
+  /** The new order's parameters, with what the old one was and they do not speak of. Both are checked. */
+  private async termsOfNewOrder(methodName: string, id: string, order: NewOrder): Promise<Dict> {
+    const [symbol, type, side, amount, price, params = {}] = order;
+    await this.checkNewOrder(...order);
+    const lasting = await this.requirePlainOrder(methodName, { id, symbol, type, params });
+    const terms = this.withLastingTerms(type, params, lasting);
+    if (terms !== params) await this.checkNewOrder(symbol, type, side, amount, price, terms);
+    return terms;
   }
 
   /**
@@ -217,10 +218,11 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    * are none.
    */
   protected withLastingTerms(type: Str, params: Dict, terms: LastingTerms): Dict {
+    const given = givenParameters(params);
     const lasting = termNames.filter((term) => {
       // Only what rests on the book can be post-only. Some exchanges number their types.
       if (!terms[term] || (term === 'postOnly' && String(type).toLowerCase() !== 'limit')) return false;
-      return !isGiven(params[term]) && !namesOtherwise(term, params);
+      return !(term in given) && !namesOtherwise(term, params);
     });
     return lasting.length === 0
       ? params
@@ -264,9 +266,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     { id, symbol, params: { clientOrderId }, query }: ReplacedOrder,
   ): Promise<Order | undefined> {
     const lookUp = () =>
-      this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId, query).catch(returnUnseen)).catch(
-        returnPassing,
-      );
+      this.unlessRefused(this.lookUpOrder(id, symbol, clientOrderId, query).catch(returnUnclear));
     const first = await lookUp();
     const order = first instanceof OperationFailed ? await lookUp() : first;
     if (!(order instanceof BaseError)) return order;
@@ -373,16 +373,13 @@ const isSameText = (one: unknown, other: unknown): boolean => String(one) === St
 /** The states of an order that may still be filled. */
 const standing = new Set<Str>(['open', 'pending', 'canceling']);
 
-const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
-
 /** The side of a position that is the only one in its market: an order there may open or close. */
 const ofOnlyPosition = /^(both|net)$/i;
 
 /** Whether the parameters speak of the term in other words than its name. */
 const namesOtherwise = (term: LastingTerm, params: Dict): boolean =>
-  Object.entries(params).some(
-    ([name, value]) =>
-      name !== term && isGiven(value) && lastingTerms[term].test(name) && !ofOnlyPosition.test(String(value)),
+  Object.entries(givenParameters(params)).some(
+    ([name, value]) => name !== term && lastingTerms[term].test(name) && !ofOnlyPosition.test(String(value)),
   );
 
 const termsOf = (order: Dict): LastingTerms =>
@@ -419,11 +416,9 @@ function returnPassing(error: unknown): OperationFailed {
   throw error;
 }
 
-/** A refusal to show the order, as a result; any other is raised. */
-function returnUnseen(error: unknown): AuthenticationError {
-  if (error instanceof AuthenticationError) return error;
-  throw error;
-}
+/** The same, or a refusal to show the order: neither tells whether there is one. */
+const returnUnclear = (error: unknown): BaseError =>
+  error instanceof AuthenticationError ? error : returnPassing(error);
 
 const isFilled = ({ status, filled = 0, amount, remaining }: Order): boolean =>
   status === 'closed' ? !remaining : filled > 0 && filled >= (amount ?? Infinity);

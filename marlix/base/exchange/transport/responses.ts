@@ -18,6 +18,7 @@ import {
 import {
   capitalize,
   isDictionary,
+  isEmpty,
   isJsonEncodedObject,
   parseJson,
   quoteNumbers,
@@ -90,7 +91,7 @@ export class ResponsesLink extends EndpointsLink {
         status: this.statusesOfRefusals.includes(status) ? undefined : status,
         sent: () => textsOfRequest(url, requestBody),
       });
-      const tellsNothing = status < 300 && (text === '' || isEmpty(parsed));
+      const tellsNothing = status < 300 && isEmpty(parsed ?? (text || undefined));
       if (tellsNothing && refusal instanceof ExchangeError && !purpose.reads && purpose.mayMoveMoney()) {
         throw this.noAnswerError('an answer that tells nothing', `${request} ${text}`, true);
       }
@@ -280,6 +281,3 @@ export class ResponsesLink extends EndpointsLink {
     );
   }
 }
-
-const isEmpty = (parsed: unknown): boolean =>
-  typeof parsed === 'object' && parsed !== null && Object.keys(parsed).length === 0;

@@ -57,6 +57,7 @@ const placesOfReadParams: { [operation: string]: number } = {
   fetchClosedOrder: 2,
   fetchPosition: 1,
   fetchPositions: 1,
+  fetchTime: 0,
   fetchMarkets: 0,
   fetchCurrencies: 0,
   fetchAccounts: 0,
