@@ -83,8 +83,11 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place] ?? undefined]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, usual, least, picks, page, reach, total } = ruleOf(this, name, isOfBase);
+      const { most, usual, least, picks, page, reach, total, asksMost } = ruleOf(this, name, isOfBase);
       const isOnePage = isGiven(limit) && namesPlace(this, params);
+      const mayAskMost =
+        name === 'fetchOpenOrders' ||
+        ((asksMost || name === 'fetchOrderTrades') && !namesPlace(this, params));
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       const mustReachBack = isWhole && holdsOwnRecords(name) && page !== Infinity;
       const longest = most ?? (Math.max(usual, limit ?? 0) || undefined);
@@ -94,7 +97,7 @@ export function guardLists(prototype: Dict, base: Dict): void {
         const isPicked = picks.some(
           (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
         );
-        const isOfWholePage = isPicked || (name === 'fetchOpenOrders' && !isGiven(limit));
+        const isOfWholePage = isPicked || (mayAskMost && !isGiven(limit));
         if (!isOnePage && (isOfWholePage || mustReachBack)) {
           terms.limit = longest;
         } else if (isGiven(limit)) {

@@ -2,7 +2,7 @@ import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
 import type { ReplacedOrdersLink } from './exchange/calls/replacedOrders.ts';
 import { givenParameters } from './givenParameters.ts';
 import type { Dict } from './records.ts';
-import { isPlain } from './support/index.ts';
+import { isEmpty, isPlain } from './support/index.ts';
 import { wrapOperation } from './wrapping.ts';
 
 type Guarded = ReplacedOrdersLink;
@@ -23,17 +23,25 @@ const checkOrderAt =
 const checkTwap: Check = (exchange, operation, values) =>
   values.toSpliced(1, 1, plainSide(exchange, operation, values[1]));
 
-const checkBatch: Check = (exchange, operation, [orders, ...others]) => {
+const checkBatch: Check = (exchange, operation, [orders, params, ...others]) => {
   if (!Array.isArray(orders)) throw lacking(exchange, operation, 'an orders argument');
+  // What is said of a whole batch of new orders holds for each of them.
+  const isNew = operation.startsWith('create') && isPlain(params);
+  const { marginMode, leverage, hedged, ...query } = isNew ? params : {};
+  const shared = givenParameters({ marginMode, leverage, hedged });
   return [
-    orders.map((order) => plainOrder(exchange, operation, withGivenParameters(order ?? {}))),
+    orders.map((order) => plainOrder(exchange, operation, withSharedTerms(order ?? {}, shared))),
+    isNew ? query : params,
     ...others,
   ];
 };
 
-/** A parameter without a value must not hide the one of the whole batch. */
-const withGivenParameters = (order: Dict): Dict =>
-  isPlain(order.params) ? { ...order, params: givenParameters(order.params) } : order;
+/** An order's own terms win, but one without a value must not hide that of the whole batch. */
+function withSharedTerms(order: Dict, shared: Dict): Dict {
+  const isSilent = !order.params && isEmpty(shared);
+  if (isSilent || !isPlain(order.params || {})) return order;
+  return { ...order, params: { ...shared, ...givenParameters(order.params) } };
+}
 
 const checkCancel: Check = (exchange, operation, [id, symbol, params]) => {
   const names = exchange.orderRules.idParameters?.cancelOrder ?? [];

@@ -41,6 +41,12 @@ export function redact<Value>(value: Value, secrets: readonly unknown[]): Value 
   return mask(value, spellings) as Value;
 }
 
+/** Whether one of the secrets stands in the text, however it is written there. */
+export const holdsSecret = (text: string, secrets: readonly unknown[]): boolean =>
+  textsIn(secrets)
+    .flatMap(spellingsOf)
+    .some((spelling) => text.includes(spelling));
+
 function mask(value: unknown, secrets: string[]): unknown {
   if (typeof value === 'string') return maskText(value, secrets);
   if (isArray(value)) return value.map((item) => mask(item, secrets));
@@ -53,6 +59,10 @@ function mask(value: unknown, secrets: string[]): unknown {
   }
   return masked;
 }
+
+/** Whether one of the headers or cookies is a key, a token or a signature by its name, however short it is. */
+export const namesSecret = (fields: Dict): boolean =>
+  Object.entries(fields).some(([name, value]) => isSecretMember(name, value));
 
 function isSecretMember(name: string, value: unknown): boolean {
   if (typeof value === 'string' && secretHeader.test(name)) return true;

@@ -1,9 +1,11 @@
 import {
   AuthenticationError,
+  BadRequest,
   BadResponse,
   DDoSProtection,
   ExchangeError,
   ExchangeNotAvailable,
+  NotSupported,
   OperationFailed,
   PermissionDenied,
   RateLimitExceeded,
@@ -61,6 +63,10 @@ function speaksOfFailure(answer: unknown, sent: () => string[]): boolean {
   );
 }
 
+/** By these an exchange says that too much was asked of it for now. */
+const limitWords =
+  /too[ ._-]?many[ ._-](\w+[ ._-])?(request|message|connection)|rate[ ._-]?limit|(request|message|connection)s? limit (exceeded|reached)|too frequent/i;
+
 interface Circumstances {
   /** The exchange's answer; else the error's message quotes it. */
   answer?: unknown;
@@ -82,6 +88,18 @@ export function rereadRefusal(
   const isFailure = speaksOfFailure(answer ?? answerIn(error.message), sent);
   const MoreExact = isFailure ? ExchangeNotAvailable : classOfStatus(status);
   return MoreExact === undefined ? error : new MoreExact(error.message);
+}
+
+/** What refusals are read as that no table names more exactly. */
+const plainRefusals: unknown[] = [ExchangeError, AuthenticationError, BadRequest, NotSupported];
+
+/** The refusal of a subscription or a login: where the exchange says that it passes, a loop is to go on after it. */
+export function asPassing(error: BaseError): BaseError {
+  if (!plainRefusals.includes(error.constructor)) return error;
+  const answer = answerIn(error.message);
+  const isLimit = textsIn(answer).some((text) => limitWords.test(text));
+  const Passing = isLimit ? RateLimitExceeded : speaksOfFailure(answer, () => []) && ExchangeNotAvailable;
+  return Passing ? new Passing(error.message, { cause: error }) : error;
 }
 
 const pages = new WeakSet<object>();

@@ -276,7 +276,9 @@ export class coinspot extends CoinspotApi {
   override parseBalance(response: Dict) {
     const holdings = this.safeValue2(response, 'balance', 'balances');
     if (!this.isObject(holdings)) {
-      throw new BadResponse(`${this.id} got an answer that is no balance: ${this.json(response)}`);
+      throw new BadResponse(
+        `${this.id} got an answer that is no balance: ${this.redact(this.json(response))}`,
+      );
     }
     const balance = { info: response };
     for (const [coin, held] of [holdings].flat().flatMap((byCoin) => this.entriesOf(byCoin))) {

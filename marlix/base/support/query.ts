@@ -1,4 +1,5 @@
 import type { Dict } from '../records.ts';
+import { isPlain } from './dictionaries.ts';
 import { numberToString } from './numbers.ts';
 
 /** Escapes everything but letters, digits and - _ . ~ */
@@ -13,7 +14,7 @@ const isAbsent = (value: unknown) => value === undefined || value === null;
 function valueText(value: any): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number') return numberToString(value);
-  if (Array.isArray(value)) return value.map(valueText).join(',');
+  if (Array.isArray(value) && !value.some(isPlain)) return value.map(valueText).join(',');
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 

@@ -18,6 +18,9 @@ import { decodeFrame } from './frames.ts';
 import { readableUrl } from './readableUrl.ts';
 import { TopicTable } from './topicTable.ts';
 
+/** The client's words for a connection that was refused, before the HTTP status. */
+const HANDSHAKE = 'Unexpected server response:';
+
 type Table<Value> = { [hash: string]: Value };
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -58,6 +61,8 @@ export class StreamClient {
   outbox: Promise<unknown> = Promise.resolve();
   /** What the login and the handshake carried, to be masked where it shows again. */
   secrets: string[] = [];
+  /** Whether its address or its headers log the user in. */
+  isOfUser = false;
 
   // How the exchange takes part, beyond the callbacks that an adapter sees.
   mask: (error: unknown) => void = () => {};
@@ -346,7 +351,7 @@ export class StreamClient {
   onError(error: unknown): void {
     if (this.ending) return;
     this.trace('onError', String(error));
-    this.error = asLibraryError(error);
+    this.error = asLibraryError(error, this.isOfUser);
     this.end(this.error);
     this.connection?.abort();
     this.onErrorCallback(this, this.error);
@@ -392,11 +397,13 @@ function asUnanswered(error: unknown): unknown {
   return new NetworkError(text, { cause: error });
 }
 
-function asLibraryError(error: unknown): BaseError {
+function asLibraryError(error: unknown, isOfUser: boolean): BaseError {
   if (error instanceof BaseError) return asOutage(error);
   // A host that refuses on all its addresses gives a code and no message.
   const { message, code } = error as { message?: string; code?: string };
   const text = message || code || String(error);
-  const ErrorClass = /^Unexpected server response: 40[13]$/.test(text) ? AuthenticationError : NetworkError;
+  // Who shows no key is forbidden to connect for a while, because he came too often.
+  const isRefusal = text === `${HANDSHAKE} 401` || (isOfUser && text === `${HANDSHAKE} 403`);
+  const ErrorClass = isRefusal ? AuthenticationError : NetworkError;
   return new ErrorClass(text, { cause: error });
 }

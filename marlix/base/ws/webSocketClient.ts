@@ -1,4 +1,5 @@
 import { openSocket } from '#platform';
+import { namesSecret } from '../redact.ts';
 import { Deferred } from './deferred.ts';
 import { secretsIn, urlToOpen } from './readableUrl.ts';
 import { StreamClient } from './streamClient.ts';
@@ -33,7 +34,9 @@ export class WebSocketClient extends StreamClient {
       const own = this.buildHandshake ? await this.buildHandshake() : {};
       this.secrets.push(...secretsIn(JSON.stringify(own)));
       const options = { ...this.options, headers: { ...this.options.headers, ...own.headers } };
-      const cookies = Object.entries({ ...this.cookies, ...own.cookies }).map((pair) => pair.join('='));
+      const ownCookies = { ...this.cookies, ...own.cookies };
+      this.isOfUser ||= namesSecret(options.headers) || namesSecret(ownCookies);
+      const cookies = Object.entries(ownCookies).map((pair) => pair.join('='));
       if (cookies.length > 0) options.headers.Cookie = cookies.join('; ');
       if (this.loadAgent) options.agent = await this.loadAgent();
       if (!this.hasEnded) this.connection = openSocket(urlToOpen(this.url), this.protocols, options, this);

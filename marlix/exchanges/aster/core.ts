@@ -48,6 +48,7 @@ export class AsterCore extends AsterApi {
       pro: true,
       dex: true,
       orderRules: {
+        positionParameters: ['positionSide'],
         types: 'any',
         idParameters: {
           cancelOrder: ['clientOrderId', 'origClientOrderId'],

@@ -98,6 +98,7 @@ export class BingxCore extends BingxApi {
       certified: true,
       pro: true,
       orderRules: {
+        positionParameters: ['positionSide', 'hedged'],
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId', 'clientOrderID'], cancelOrders: ['clientOrderIds'] },
       },

@@ -147,6 +147,7 @@ export class BingxOrders extends BingxOrderRequests {
       id: request.cancelOrderId ?? '',
       symbol,
       type: request.type,
+      side,
       params: { clientOrderId: named && params[named] },
     });
     const terms = this.withLastingTerms(type, params, lasting);
@@ -155,7 +156,7 @@ export class BingxOrders extends BingxOrderRequests {
       : await this.spotV1PrivatePostTradeOrderCancelReplace(requestOf(terms));
     const order = this.parseOrder(this.recordOf(response.data), market);
     this.requireOrderProof(order.id, 'editOrder');
-    return this.notePlainOrder(order, request.type, terms);
+    return this.notePlainOrder(order, request.type, terms, market.symbol, side);
   }
 
   protected refuseTwap(methodName: string, isAsked: unknown): void {

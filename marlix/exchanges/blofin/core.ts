@@ -50,6 +50,7 @@ export class BlofinCore extends BlofinApi {
       hostname: 'www.blofin.com',
       pro: true,
       orderRules: {
+        positionParameters: ['positionSide', 'hedged'],
         types: 'any',
         idParameters: { cancelOrder: ['clientOrderId'], cancelOrders: ['clientOrderId', 'tpslId'] },
       },

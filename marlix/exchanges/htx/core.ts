@@ -85,7 +85,12 @@ export class HtxCore extends HtxApi {
       userAgent: this.userAgents.chrome100,
       certified: true,
       pro: true,
-      orderRules: { types: 'any', cancelsTriggersApart: true, idParameters },
+      orderRules: {
+        types: 'any',
+        cancelsTriggersApart: true,
+        positionParameters: ['position_side', 'hedged'],
+        idParameters,
+      },
       listRules,
       listPlaces: ['from'],
       has: {

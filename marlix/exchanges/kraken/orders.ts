@@ -31,6 +31,9 @@ const consumedKeys = [
   'triggerDirection',
 ];
 
+/** What a batch may be told as a whole; all the rest is said of each order. */
+const batchFields = ['pair', 'asset_class', 'deadline', 'validate', 'broker', 'otp'];
+
 /** Of orders that close another one, prices may be distances from its price: "+5%", "-10", "#10". */
 const isDistance = /^[+#-]|%$/;
 
@@ -71,12 +74,14 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    const { marginMode, ...shared } = this.refuseUnreadParameters('createOrders', params);
+    const given = this.refuseUnreadParameters('createOrders', params);
+    const ofOrders = this.omit(given, batchFields);
+    const shared = this.omit(given, Object.keys(ofOrders));
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       const order = { pair: market.id, type: side, ordertype: type };
-      const terms = { marginMode, ...this.refuseParameters('createOrders', own, 'validate') };
+      const terms = { ...ofOrders, ...this.refuseParameters('createOrders', own, 'validate') };
       const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, terms);
       return { ...request, ...query };
     });

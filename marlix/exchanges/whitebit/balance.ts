@@ -22,7 +22,9 @@ export class WhitebitBalance extends WhitebitMarketData {
 
   override parseBalance(response: any) {
     if (!this.isObject(response)) {
-      throw new BadResponse(`${this.id} got an answer that is no balance: ${String(response).slice(0, 200)}`);
+      throw new BadResponse(
+        `${this.id} got an answer that is no balance: ${this.redact(String(response)).slice(0, 200)}`,
+      );
     }
     const balance = {};
     for (const [id, raw] of this.entriesOf(response)) {

@@ -150,7 +150,8 @@ export class OkxStreamAccount extends OkxStreamBooks {
   private isInScope(market: Market, arg: Dict): boolean {
     const own = {
       instType: this.marginTypeOf(market.type),
-      instFamily: market.info.instFamily,
+      // An option that is not listed has no record, but its id begins with the name of its family.
+      instFamily: market.info ? market.info.instFamily : market.id.split('-', 2).join('-'),
       instId: market.id,
     };
     return Object.entries(own).every(([name, value]) =>

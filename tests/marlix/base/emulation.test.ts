@@ -231,6 +231,37 @@ test('a replaced order stays what it was, unless the call says otherwise, and on
   expect(await edit({}, 'limit', 'A/B:B')).toEqual([true, {}]);
 });
 
+test('a replaced order that turns its side closes no other position, and one in hedge mode stays with its own', async () => {
+  let id = 1;
+  let old: Dict = { id: '1', type: 'limit', side: 'sell', reduceOnly: true, postOnly: true };
+  const { exchange, calls, call } = venueWith({
+    cancelOrder: {},
+    createOrder: () => ({ id: String(++id) }),
+    fetchOpenOrders: () => [old],
+  });
+  exchange.has.createTriggerOrder = true;
+  exchange.orderRules = { positionParameters: ['posSide', 'hedged'] };
+  const edit = async (side: string, params = {}) => {
+    calls.length = 0;
+    await call('editOrder', id, 'A/B', 'limit', side, 1, 9, params);
+    const placed = calls.find(([operation]) => operation === 'createOrder')!;
+    return [calls.some(([operation]) => operation === 'fetchOpenOrders'), placed[6]];
+  };
+  expect(await edit('sell')).toEqual([true, { reduceOnly: true, postOnly: true }]);
+  expect(await edit('buy')).toEqual([false, { postOnly: true }]);
+  expect(await edit('buy', { reduceOnly: true })).toEqual([false, { reduceOnly: true, postOnly: true }]);
+  expect(await edit('sell')).toEqual([false, { postOnly: true }]);
+  // What is said of the position is not remembered.
+  expect(await edit('sell', { hedged: true })).toEqual([false, { hedged: true, postOnly: true }]);
+  const next = (info: Dict) => (old = { ...old, id: String(id), info });
+  next({ posSide: 'LONG' });
+  expect(await edit('sell')).toEqual([true, { posSide: 'LONG', postOnly: true }]);
+  next({ posSide: 'LONG' });
+  expect(await edit('buy')).toEqual([true, { postOnly: true }]);
+  next({ posSide: 'both' });
+  expect(await edit('sell', { hedged: false })).toEqual([false, { hedged: false, postOnly: true }]);
+});
+
 test('who may not see an order hears that before it is replaced', async () => {
   const { exchange, calls, call } = venueWith({
     cancelOrder: {},

@@ -27,8 +27,10 @@ class venue extends Exchange {
         fetchOpenOrders: { most: 7 },
         fetchLedger: { most: 6, picks: 'code' },
         fetchTrades: { most: 5, picks: 'since until' },
+        fetchOrderTrades: { most: 5 },
         fetchTransfers: { usual: 3, picks: 'code' },
         fetchDeposits: { most: 4, least: 2 },
+        fetchBorrowInterest: { most: 5, asksMost: true },
       },
       listPlaces: ['start'],
     });
@@ -59,6 +61,14 @@ class venue extends Exchange {
   }
 
   override async fetchTransfers(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.listOf(code, since, limit, params);
+  }
+
+  override async fetchOrderTrades(_id: string, _symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
+    return this.listOf(undefined, since, limit, params);
+  }
+
+  override async fetchBorrowInterest(code?: Str, _symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.listOf(code, since, limit, params);
   }
 
@@ -96,6 +106,10 @@ test.each<[string, unknown[], Dict, number[]]>([
   ['fetchClosedOrders', [undefined, undefined, 2], { count: 8 }, [7, 8]],
   ['fetchClosedOrders', [undefined, 1, 2, { till: 4 }], { since: 1, count: 8 }, [1, 2]],
   ['fetchOpenOrders', [], { count: 7 }, [3, 6, 9]],
+  ['fetchOrderTrades', ['7'], { count: 5 }, [5, 6, 7, 8, 9]],
+  ['fetchOrderTrades', ['7', 'A/B', undefined, undefined, { start: 0 }], { count: undefined }, [7, 8, 9]],
+  ['fetchBorrowInterest', [], { count: 5 }, [5, 6, 7, 8, 9]],
+  ['fetchBorrowInterest', [undefined, undefined, undefined, 2], { count: 2 }, [8, 9]],
   ['fetchTrades', ['A/B', 6, 2], { count: 5 }, [6, 7]],
   ['fetchTrades', ['A/B', undefined, 2, { until: 7 }], { count: 5 }, [6, 7]],
   ['fetchDeposits', [undefined, undefined, 9, { until: 7 }], { end: 7, count: 4 }, [4, 5, 6, 7]],

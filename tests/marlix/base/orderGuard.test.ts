@@ -56,6 +56,20 @@ test.each<[string, unknown[], unknown[]]>([
     [[{ ...order, params: { marginMode: undefined, test: false } }]],
     [[{ ...order, side: 'sell', params: { test: false } }], {}],
   ],
+  [
+    'createOrdersWs',
+    [
+      [order, { ...order, params: { leverage: 3, marginMode: '' } }],
+      { marginMode: 'cross', leverage: 2, hedged: null, deadline: 5 },
+    ],
+    [
+      [
+        { ...order, side: 'sell', params: { marginMode: 'cross', leverage: 2 } },
+        { ...order, side: 'sell', params: { marginMode: 'cross', leverage: 3 } },
+      ],
+      { deadline: 5 },
+    ],
+  ],
   ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1, undefined, {}]],
   ['editOrder', ['X', 'A/B', undefined, '', 1], ['X', 'A/B', undefined, undefined, 1, undefined, {}]],
   ['cancelOrder', [7, 'A/B', { clientOrderId: '', stop: true }], [7, 'A/B', { stop: true }]],

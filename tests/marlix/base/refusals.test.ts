@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
-import { ExchangeError, InvalidOrder, RequestTimeout } from '../../../marlix/base/errors.ts';
+import {
+  AuthenticationError,
+  BadRequest,
+  ExchangeError,
+  InvalidOrder,
+  RequestTimeout,
+  type BaseError,
+} from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
+import { asPassing } from '../../../marlix/base/refusals.ts';
 import { outcomeOf } from '../harness.ts';
 
 class venue extends Exchange {
@@ -46,6 +54,17 @@ test.each<[answer: Dict, status: number, name: string, settings?: Dict]>([
   const exchange = new venue({ ...settings, fetchImplementation });
   const { error } = await outcomeOf(() => exchange.privatePostOrder({ link: 'deadline-1' }));
   expect(error?.constructor.name).toBe(name);
+});
+
+test.each<[error: BaseError, name: string]>([
+  [new AuthenticationError('venue {"msg":"too.many.request"}'), 'RateLimitExceeded'],
+  [new ExchangeError('venue Too Many Websocket Messages!'), 'RateLimitExceeded'],
+  [new BadRequest('venue {"code":-32603,"message":"Internal error"}'), 'ExchangeNotAvailable'],
+  [new AuthenticationError('venue {"msg":"invalid key"}'), 'AuthenticationError'],
+  [new ExchangeError('venue {"event":"channel-conn-count-error","connCount":"30"}'), 'ExchangeError'],
+  [new InvalidOrder('venue rate limit exceeded'), 'InvalidOrder'],
+])('a refused subscription: %s', (error, name) => {
+  expect(asPassing(error).constructor.name).toBe(name);
 });
 
 const statusOf = (refusal: unknown) => new venue().rejectedOrder(refusal).status;

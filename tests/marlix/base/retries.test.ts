@@ -181,11 +181,28 @@ test('an order is repeated only after it was turned away', async () => {
   expect(turnedAway.asked.join(' ')).toBe('order order order pay');
 });
 
-test('a bare order whose answer breaks off has arrived, and is not repeated', async () => {
-  const { exchange, asked } = play({ order: cutOff, read: cutOff });
+test('a bare order whose answer breaks off has arrived, and is not repeated, even if asked', async () => {
+  const { exchange, asked } = play({ order: cutOff, pay: cutOff, cancel: cutOff, read: cutOff });
+  const again = { maxRetriesOnFailure: 1 };
   await expect(exchange.privatePostOrder()).rejects.toThrow(BadResponse);
+  await expect(exchange.privatePostOrder(again)).rejects.toThrow(BadResponse);
+  await expect(buy(exchange, again)).rejects.toThrow(BadResponse);
+  await expect(withdraw(exchange, again)).rejects.toThrow(BadResponse);
+  expect(asked.splice(0).join(' ')).toBe('order order order pay');
+  await expect(exchange.cancelOrder('1', undefined, again)).rejects.toThrow(BadResponse);
   await expect(exchange.privatePostRead()).rejects.toThrow(BadResponse);
-  expect(asked.join(' ')).toBe('order read read read');
+  expect(asked.join(' ')).toBe('cancel cancel read read read');
+});
+
+test('general settings repeat no bare order that may have been placed', async () => {
+  const { exchange, asked } = play();
+  const again = { maxRetriesOnFailure: 1 };
+  await expect(exchange.privatePostOrder()).rejects.toThrow(ExchangeNotAvailable);
+  await expect(exchange.privatePostOrder(again)).rejects.toThrow(ExchangeNotAvailable);
+  expect(asked.splice(0).join(' ')).toBe('order order order');
+  const turnedAway = play({ order: busy });
+  await expect(turnedAway.exchange.privatePostOrder()).rejects.toThrow(RateLimitExceeded);
+  expect(turnedAway.asked.join(' ')).toBe('order order order');
 });
 
 test('a payment that was turned away while an order is under way is not repeated', async () => {

@@ -156,11 +156,9 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     dialogue: {},
     throws: new NotSupported(),
   },
-  "a batch's own margin mode would be lost": {
+  "a batch's own type would be lost": {
     call: (exchange) =>
-      exchange.createOrders([{ symbol: spot, type: 'market', side: 'buy', amount: 1 }], {
-        marginMode: 'cross',
-      }),
+      exchange.createOrders([{ symbol: spot, type: 'market', side: 'buy', amount: 1 }], { type: 'margin' }),
     dialogue: {},
     throws: new NotSupported(),
   },

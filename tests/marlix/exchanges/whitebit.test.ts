@@ -353,7 +353,7 @@ testAdapter(whitebit, credentials, markets, {
     dialogue: {
       'POST /api/v4/trade-account/order': { records: [{ id: 1, dealOrderId: 3134995325, role: 2 }] },
     },
-    body: bodyOf('trade-account/order', { orderId: 7, market: 'BTC_USDT' }),
+    body: bodyOf('trade-account/order', { orderId: 7, market: 'BTC_USDT', limit: 100 }),
     returns: [{ id: '1', order: '7', takerOrMaker: 'taker' }],
   },
   'an address tells the network that was asked for': {

@@ -138,7 +138,7 @@ testStreams(coinbase, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
-      'ExchangeError: rate limit exceeded',
+      'RateLimitExceeded: rate limit exceeded',
       { symbol: 'BTC/USD', last: 100, bid: 99, timestamp: Date.parse(timestamp), datetime: timestamp },
       ['BTC/USD'],
       ['BTC/USD'],

@@ -13,6 +13,11 @@ export interface OrderRules {
   sidelessWith?: string[];
   /** `cancelAllOrders` reads the parameter `trigger`, and then leaves the plain orders alone. */
   cancelsTriggersApart?: boolean;
+  /**
+   * Where there may be positions on both sides, the parameters that tell the one of an order. The first is also the field
+   * of its record: a changed order stays with its position.
+   */
+  positionParameters?: string[];
   /** The parameters that an operation reads in place of ids; of `cancelOrdersForSymbols`, the fields of an entry. */
   idParameters?: { cancelOrder?: string[]; cancelOrders?: string[]; cancelOrdersForSymbols?: string[] };
 }

@@ -83,6 +83,8 @@ export interface ListRule {
   most?: number;
   /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
   usual?: number;
+  /** Without a limit, few records would come: ask for `most`, unless the caller names a place in the list. */
+  asksMost?: boolean;
   /** The shortest page; a shorter one is refused. */
   least?: number;
   /**

@@ -35,7 +35,12 @@ type LastingTerm = keyof typeof lastingTerms;
 const termNames = Object.keys(lastingTerms) as LastingTerm[];
 
 /** Those that an order has. */
-export type LastingTerms = { [Term in LastingTerm]?: true };
+export type LastingTerms = { [Term in LastingTerm]?: true } & {
+  /** Whether it buys or sells: what closes a position on one side would close another on the other. */
+  side?: Str;
+  /** Where there are positions on both sides, the parameter that names the order's. */
+  position?: Dict;
+};
 
 /** So many orders are remembered: a market maker changes each of them again and again. */
 const MOST_PLAIN_ORDERS = 10_000;
@@ -47,6 +52,8 @@ export interface ReplacedOrder {
   id: string;
   symbol: Str;
   type: Str;
+  /** That of the new one. */
+  side?: Str;
   /** Where there is no id, their `clientOrderId` names the old order. */
   params: Dict;
   /** What else `fetchOrder` needs to find it, such as its account. */
@@ -62,7 +69,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
    * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
    * An order that waits for its trigger is changed only where the new trigger is named. On most exchanges, what was
-   * `reduceOnly` or `postOnly` stays so, unless the parameters say otherwise.
+   * `postOnly` stays so, and on the same side also what was `reduceOnly`, unless the parameters say otherwise.
    */
   async editOrder(
     id: string,
@@ -82,7 +89,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     const order = await this.createOrder(symbol, type, side, amount!, price, terms).catch((error) => {
       throw this.lostOrderError('editOrder', error);
     });
-    return this.notePlainOrder(order, type, terms, symbol);
+    return this.notePlainOrder(order, type, terms, symbol, side);
   }
 
   /** Behaves like {@link editOrder}. */
@@ -102,7 +109,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     const order = await this.createOrderWs(symbol, type, side, amount!, price, terms).catch((error) => {
       throw this.lostOrderError('editOrderWs', error);
     });
-    return this.notePlainOrder(order, type, terms, symbol);
+    return this.notePlainOrder(order, type, terms, symbol, side);
   }
 
   /** Raises what `createOrder` would raise before it sends anything, where its request is built apart. */
@@ -207,7 +214,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   private async termsOfNewOrder(methodName: string, id: string, order: NewOrder): Promise<Dict> {
     const [symbol, type, side, amount, price, params = {}] = order;
     await this.checkNewOrder(...order);
-    const lasting = await this.requirePlainOrder(methodName, { id, symbol, type, params });
+    const lasting = await this.requirePlainOrder(methodName, { id, symbol, type, side, params });
     const terms = this.withLastingTerms(type, params, lasting);
     if (terms !== params) await this.checkNewOrder(symbol, type, side, amount, price, terms);
     return terms;
@@ -219,6 +226,11 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    */
   protected withLastingTerms(type: Str, params: Dict, terms: LastingTerms): Dict {
     const given = givenParameters(params);
+    const namesPosition = this.orderRules.positionParameters?.some((name) => name in given);
+    // It tells by itself what the order closes.
+    if (terms.position && !namesPosition) {
+      return this.withLastingTerms(type, { ...params, ...terms.position }, { postOnly: terms.postOnly });
+    }
     const lasting = termNames.filter((term) => {
       // Only what rests on the book can be post-only. Some exchanges number their types.
       if (!terms[term] || (term === 'postOnly' && String(type).toLowerCase() !== 'limit')) return false;
@@ -231,18 +243,18 @@ export class ReplacedOrdersLink extends OrderParametersLink {
 
   /**
    * Refuses to replace an order that waits for its trigger, where the caller names none for the new one. Call it before
-   * anything is cancelled, and `notePlainOrder` with the new order. Tells which terms the old one has, if it was looked
-   * at.
+   * anything is cancelled, and `notePlainOrder` with the new order. Tells which terms of the old one the new one keeps, if
+   * it was looked at.
    */
   protected async requirePlainOrder(methodName: string, old: ReplacedOrder): Promise<LastingTerms> {
-    const { id, symbol, type, params } = old;
+    const { id, symbol, type, side, params } = old;
     const { clientOrderId } = params;
     const name = String(id || clientOrderId);
     const isNamed =
       id || (clientOrderId && this.orderRules.idParameters?.cancelOrder?.includes('clientOrderId'));
     if (!isNamed || !this.canWait() || namesTrigger(type, params)) return {};
     const known = this.#plainOrders.get(name);
-    if (known && known.symbol === this.#symbolOf(symbol)) return known.terms;
+    if (known && known.symbol === this.#symbolOf(symbol)) return termsOnSide(known.terms, side);
     const order = await this.findReplacedOrder(methodName, old);
     // One that the exchange does not find is no stop that a cancel would reach.
     if (order === undefined) return {};
@@ -252,9 +264,9 @@ export class ReplacedOrdersLink extends OrderParametersLink {
         `${this.id} ${methodName}() would make a plain order of ${name}, which waits for its trigger: ${advice}`,
       );
     }
-    const terms = termsOf(order);
+    const terms = { ...termsOf(order), side: order.side, position: this.#positionOf(order) };
     this.#notePlain(name, symbol, terms);
-    return terms;
+    return termsOnSide(terms, side);
   }
 
   /**
@@ -283,9 +295,16 @@ export class ReplacedOrdersLink extends OrderParametersLink {
    * The new order, if it has no trigger and nothing but our own words tells its terms, so that its next change needs no
    * look.
    */
-  protected notePlainOrder(order: Order, type: Str, params: Dict, symbol = order.symbol): Order {
-    if (namesTrigger(type, params) || termNames.some((term) => namesOtherwise(term, params))) return order;
-    const terms = termsOf(ofMakers.test(type ?? '') ? { ...params, postOnly: true } : params);
+  protected notePlainOrder(
+    order: Order,
+    type: Str,
+    params: Dict,
+    symbol = order.symbol,
+    side: Str = order.side,
+  ): Order {
+    const isTold = !params.hedged && !termNames.some((term) => namesOtherwise(term, params));
+    if (namesTrigger(type, params) || !isTold) return order;
+    const terms = { ...termsOf(ofMakers.test(type ?? '') ? { ...params, postOnly: true } : params), side };
     for (const name of [order.id, params.clientOrderId]) {
       if (name) this.#notePlain(String(name), symbol, terms);
     }
@@ -349,6 +368,12 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     if (type === 'limit') this.checkRequiredArgument(operation, price, 'price');
   }
 
+  /** The side of the order's position, where there may be one on either. */
+  #positionOf({ info }: Order): Dict | undefined {
+    const [name = ''] = this.orderRules.positionParameters ?? [];
+    return /^(long|short)$/i.test(info?.[name]) ? { [name]: info[name] } : undefined;
+  }
+
   #notePlain(name: string, symbol: Str, terms: LastingTerms): void {
     const [oldest] = this.#plainOrders.keys();
     if (this.#plainOrders.size >= MOST_PLAIN_ORDERS) this.#plainOrders.delete(oldest!);
@@ -384,6 +409,10 @@ const namesOtherwise = (term: LastingTerm, params: Dict): boolean =>
 
 const termsOf = (order: Dict): LastingTerms =>
   Object.fromEntries(termNames.filter((term) => String(order[term]) === 'true').map((term) => [term, true]));
+
+/** What an order on this side keeps of them. */
+const termsOnSide = (terms: LastingTerms, side: Str): LastingTerms =>
+  !side || !terms.side || terms.side === side ? terms : { postOnly: terms.postOnly };
 
 const offersTrigger = (features: unknown): boolean =>
   isDictionary(features) &&

@@ -6,6 +6,9 @@ const months = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', '
 const subTypes = ['linear', 'inverse', 'quanto'];
 const optionId = /^[CP]-|-[CP]$/;
 
+const sizesOfOptions = new WeakMap<object, Map<string, number>>();
+const kinOf = ({ base, quote, settle }: Market): string => `${base}/${quote}:${settle}`;
+
 /** Finds markets by unified symbol or by the exchange's own id. */
 export class MarketsLink extends MarketTermsLink {
   /** The form of an option's id. Options leave the exchange's lists when they expire, but not the user's history. */
@@ -52,14 +55,23 @@ export class MarketsLink extends MarketTermsLink {
       contractSize: 1,
       ...terms,
     });
-    const isKin = ({ option, base, quote, settle, contractSize }: Market) =>
-      option &&
-      contractSize !== undefined &&
-      base === market.base &&
-      quote === market.quote &&
-      settle === market.settle;
-    const kin = 'contractSize' in terms ? undefined : Object.values(this.markets ?? {}).find(isKin);
-    return kin ? { ...market, contractSize: kin.contractSize } : market;
+    const size = 'contractSize' in terms ? undefined : this.optionSizes().get(kinOf(market));
+    return size === undefined ? market : { ...market, contractSize: size };
+  }
+
+  /** By kin, what the listed options count: worked out once for each loaded list. */
+  private optionSizes(): Map<string, number> {
+    const { markets = {} } = this;
+    let sizes = sizesOfOptions.get(markets);
+    if (sizes === undefined) {
+      sizes = new Map();
+      for (const market of Object.values(markets)) {
+        const isFirst = market.option && market.contractSize !== undefined && !sizes.has(kinOf(market));
+        if (isFirst) sizes.set(kinOf(market), market.contractSize!);
+      }
+      sizesOfOptions.set(markets, sizes);
+    }
+    return sizes;
   }
 
   marketOrNull(symbol?: Str): Market | undefined {

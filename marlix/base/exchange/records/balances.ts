@@ -47,7 +47,9 @@ export class BalancesLink extends OrdersLink {
   safeBalance(balance: Dict): Balance {
     // An answer that stayed text, such as a proxy's page, would pass for an empty account.
     if (typeof balance.info === 'string') {
-      throw pageError(`${this.id} got an answer that is no balance: ${balance.info.slice(0, 200)}`);
+      throw pageError(
+        `${this.id} got an answer that is no balance: ${this.redact(balance.info).slice(0, 200)}`,
+      );
     }
     const free: Dict = {};
     const used: Dict = {};

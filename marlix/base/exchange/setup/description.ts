@@ -419,12 +419,12 @@ export class DescriptionLink {
 
   /** The value as people may read it: without this instance's credentials. */
   redact<Value>(value: Value): Value {
+    return redact(value, this.ownSecrets());
+  }
+
+  protected ownSecrets(): unknown[] {
     const credentials = [this.apiKey, this.secret, this.password, this.privateKey, this.token, this.twofa];
-    return redact(value, [
-      credentials,
-      this.secretOptions.map((name) => this.options[name]),
-      this.keptSecrets,
-    ]);
+    return [credentials, this.secretOptions.map((name) => this.options[name]), this.keptSecrets];
   }
 
   /** From now on, errors and logs mask what a login has brought or what was derived from a key. Returns it. */

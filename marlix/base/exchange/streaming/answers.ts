@@ -1,5 +1,5 @@
 import { AuthenticationError, BaseError, ExchangeError, PermissionDenied } from '../../errors.ts';
-import { rereadRefusal, textsIn } from '../../refusals.ts';
+import { asPassing, rereadRefusal, textsIn } from '../../refusals.ts';
 import type { Deferred } from '../../ws/deferred.ts';
 import { secretsIn } from '../../ws/readableUrl.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
@@ -18,7 +18,7 @@ export class AnswersLink extends SubscriptionsLink {
     id: RequestId = this.streamRequestId(url),
   ): Deferred<Answer> {
     const client = this.client(url);
-    const hash = `request:${id}`;
+    const hash = REQUEST + id;
     const answer = this.#expectAnswer(client, hash, [id], `request ${id}`);
     // An order whose caller has been told of a failure must not go out after all.
     const buildIfWanted = async () => {
@@ -92,20 +92,26 @@ export class AnswersLink extends SubscriptionsLink {
       this.afterRefusal(client, error);
       return true;
     }
+    // What answers an order or a cancel keeps its class: a refused order must not read as one that may stand.
+    if (hash?.startsWith(REQUEST)) {
+      client.rejectWaiting(error, hash);
+      return true;
+    }
+    const passing = asPassing(error);
     const leaving = client.topics.leavingAs(subject);
     if (hash !== undefined || leaving.length > 0) {
       for (const waiting of hash === undefined ? leaving.map(leavingHash) : [hash]) {
-        client.rejectWaiting(error, waiting);
+        client.rejectWaiting(passing, waiting);
       }
       return true;
     }
     // The end of a login that had succeeded: what was subscribed under it is dead too.
     if (typeof subject === 'string' && client.logins.has(subject)) {
-      client.onError(error);
+      client.onError(passing);
       return true;
     }
     const subscriptions = client.topics.subscribedAs(subject);
-    this.failSubscriptions(client, subscriptions, error);
+    this.failSubscriptions(client, subscriptions, passing);
     if (subscriptions.length > 0 && endsLogin(error)) this.forgetLogins(client);
     return subscriptions.length > 0;
   }
@@ -128,13 +134,15 @@ export class AnswersLink extends SubscriptionsLink {
   protected afterConfirmation(client: StreamClient, subscription: Subscription): void {}
 
   /** An error that does not tell what it answers. It may be about any subscription of which nothing was heard yet. */
-  protected override afterRefusal(client: StreamClient, error: BaseError): void {
+  protected override afterRefusal(client: StreamClient, refusal: BaseError): void {
+    const error = asPassing(refusal);
     const underWay = [...client.logins].filter(([, login]) => !login.isSettled);
-    if (underWay.length > 0 && error instanceof AuthenticationError) {
+    if (underWay.length > 0 && refusal instanceof AuthenticationError) {
       for (const [hash] of underWay) client.rejectWaiting(error, hash);
-    } else if (client.logins.size > 0 && endsLogin(error)) {
+    } else if (client.logins.size > 0 && endsLogin(refusal)) {
       client.onError(error);
     } else {
+      client.failSentRequests(refusal);
       client.reject(error);
       // A channel that has filled a book is running, though it may not have woken anybody yet.
       const hasBook = ({ hashes }: Subscription) =>
@@ -158,6 +166,9 @@ export class AnswersLink extends SubscriptionsLink {
     return answer;
   }
 }
+
+/** So begin the hashes of requests. */
+const REQUEST = 'request:';
 
 const endsLogin = (error: unknown) =>
   error instanceof AuthenticationError && !(error instanceof PermissionDenied);

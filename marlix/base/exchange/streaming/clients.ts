@@ -6,7 +6,7 @@ import {
   type BaseError,
 } from '../../errors.ts';
 import type { Dict, Str } from '../../records.ts';
-import { redact } from '../../redact.ts';
+import { holdsSecret, redact } from '../../redact.ts';
 import { Throttler } from '../../throttler.ts';
 import type { OwnTradeCache, RecordCache } from '../../ws/cache.ts';
 import { Deferred } from '../../ws/deferred.ts';
@@ -312,6 +312,7 @@ export class ClientsLink extends OpenCallsLink {
       settings,
     );
     client.secrets = secretsInUrl(url);
+    client.isOfUser = holdsSecret(url, this.ownSecrets());
     client.buildHandshake = () => this.#handshakes.get(url)?.() ?? {};
     client.decodeBytes = (bytes) => this.decodeBinaryFrame(bytes);
     client.mask = (error) => maskError(this.redactError(error), client.secrets);

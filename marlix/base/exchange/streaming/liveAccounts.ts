@@ -33,6 +33,7 @@ interface PositionTerms {
   isOneWay?: boolean;
 }
 
+const optionSymbol = /:[^-]+-\d{6}-[^-]+-[CP]$/;
 const cachesByMark = { id: PositionIdCache, marginMode: PositionModeCache };
 
 /** A few exchanges name a position after the order that opens it. */
@@ -255,8 +256,9 @@ export class LiveAccountsLink extends LiveRecordsLink {
     const cache = this.#positionsOf(stream);
     const mark = this.positionMark();
     const isCovered = ({ symbol }: Position) => {
-      const market = this.markets?.[symbol];
-      return !terms.covers || (market !== undefined && terms.covers(market));
+      if (!terms.covers) return true;
+      const market = this.markets?.[symbol] ?? this.#unlistedOption(symbol);
+      return market !== undefined && terms.covers(market);
     };
     const placeOf = (position: Position) => `${position.symbol} ${cache.keyOf(position)}`;
     const untold = new Set(terms.isComplete ? cache.filter(isOpen).filter(isCovered).map(placeOf) : []);
@@ -309,6 +311,13 @@ export class LiveAccountsLink extends LiveRecordsLink {
       hedged,
       timestamp,
     });
+  }
+
+  /** The market of an option that is newer than the loaded ones, or gone from them; it has no `info`. */
+  #unlistedOption(symbol: string): Market | undefined {
+    if (!optionSymbol.test(symbol)) return undefined;
+    if (this.optionName) return this.createExpiredOptionMarket(symbol);
+    return this.buildMarket({ symbol, type: 'option', baseId: undefined, quoteId: undefined });
   }
 
   #wakeForPositions(client: StreamClient, stream: Stream, symbols: Set<string>): SymbolSideCache<Position> {

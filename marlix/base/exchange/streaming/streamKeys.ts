@@ -1,4 +1,4 @@
-import { AuthenticationError } from '../../errors.ts';
+import { AuthenticationError, NetworkError } from '../../errors.ts';
 import type { Int, Str } from '../../records.ts';
 import type { StreamClient } from '../../ws/streamClient.ts';
 import { AnswersLink } from './answers.ts';
@@ -15,6 +15,10 @@ export interface KeyTerms {
   url?: string;
   /** Each connection needs a new one. */
   endsWithConnection?: boolean;
+  /** It logs nobody in. */
+  isPublic?: boolean;
+  /** Ends what a failed renewal leaves without a key, where that is not the whole connection. */
+  whenLost?: (error: NetworkError) => void;
 }
 
 interface HeldKey extends KeyTerms {
@@ -36,7 +40,7 @@ export class StreamKeysLink extends AnswersLink {
 
   /**
    * The key of that name, obtained once for all callers and masked in errors and logs. It is forgotten on `close` and
-   * when a renewal fails, which also ends its connection with that error. One that was not renewed in time, because the
+   * when a renewal fails, which also ends its connection. One that was not renewed in time, because the
    * computer slept, is replaced before another connection opens with it.
    */
   async streamKey(name: string, terms: KeyTerms): Promise<string> {
@@ -83,7 +87,7 @@ export class StreamKeysLink extends AnswersLink {
     if (this.#keys.get(name) !== held) throw this.closedByUser();
     const { key, validForMs } = typeof obtained === 'object' && obtained ? obtained : { key: obtained };
     if (!key) throw new AuthenticationError(`${this.id} got no key for its private stream`);
-    held.key = this.keepSecret(key);
+    held.key = terms.isPublic ? key : this.keepSecret(key);
     held.expires = askedAt + (validForMs ?? Infinity);
     this.#renewLater(held);
     return held;
@@ -99,11 +103,19 @@ export class StreamKeysLink extends AnswersLink {
         await renew(key!);
         if (isCurrent()) this.#renewLater(held);
       } catch (error) {
-        if (isCurrent()) this.dropStreamKey(name, error);
+        if (isCurrent()) this.#lose(held, error);
       }
     };
     held.renewsAt = this.milliseconds() + renewEveryMs;
     held.stopRenewing = this.runLater(renewEveryMs, () => void renewNow());
+  }
+
+  /** The next call asks for a new key, and hears then if the user may have none. */
+  #lose(held: HeldKey, cause: unknown): void {
+    const message = cause instanceof Error ? cause.message : String(cause);
+    const error = cause instanceof NetworkError ? cause : new NetworkError(message, { cause });
+    this.dropStreamKey(held.name, held.whenLost ? undefined : error);
+    held.whenLost?.(error);
   }
 
   #forget(held: HeldKey): void {

@@ -126,7 +126,7 @@ export class RequestsLink extends TurnsLink {
         return response;
       } catch (error) {
         this.redactError(error);
-        const mayRepeat = attempt <= retries && (isAskedFor || mayRepeatAfter(error));
+        const mayRepeat = attempt <= retries && mayRepeatAfter(error, isAskedFor);
         if (!(error instanceof OperationFailed) || !mayRepeat) throw error;
         this.trace(`Request failed with the error: ${error}, retrying ${attempt} of ${retries}...`);
         if (retryDelayMs) await sleep(retryDelayMs);

@@ -93,7 +93,7 @@ export class ResponsesLink extends EndpointsLink {
       });
       const tellsNothing = status < 300 && isEmpty(parsed ?? (text || undefined));
       if (tellsNothing && refusal instanceof ExchangeError && !purpose.reads && purpose.mayMoveMoney()) {
-        throw this.noAnswerError('an answer that tells nothing', `${request} ${text}`, true);
+        throw noteCutAnswer(this.noAnswerError('an answer that tells nothing', `${request} ${text}`, true));
       }
       throw notePause(refusal, headers);
     }

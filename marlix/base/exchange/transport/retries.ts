@@ -72,6 +72,11 @@ const placesOfReadParams: { [operation: string]: number } = {
 
 /** All that tells of a bare endpoint call. */
 const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
+/** Of those by POST: they place an order, or spend money under another name. */
+const orderPath = /order(?!ly)|trade|buy|sell|replace|conver|\}\/transactions|\/codes?$|createCode|^push$/i;
+/** These only cancel, list, quote or set something. */
+const harmlessPath =
+  /cancel(?!_and|-?replace)|delete|kill|^stoporder$|(^|[/_-])(get|query)|(^|trade[/_])list|(^|\/)quote|^ro\/|\/r\/|open[-_]?(order|stop)|closed|his(t|orders)|info|detail|status|fee|estimate|preview|volume|balance|leverage|mode(?!\})|type$|config|settings/i;
 
 /** The entry of `params` that names their call. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('call');
@@ -107,8 +112,8 @@ export interface Passage {
   reads: boolean;
   /** It may have been carried out although its answer got lost, and must not happen twice. */
   mayMoveMoney: () => boolean;
-  /** Whether general settings may repeat it after this failure. */
-  mayRepeatAfter: (failure: unknown) => boolean;
+  /** Whether it may be repeated after this failure: for general settings, or because the call itself asks for it. */
+  mayRepeatAfter: (failure: unknown, isAskedFor: boolean) => boolean;
   end: () => void;
 }
 
@@ -161,6 +166,14 @@ export class RetriesLink extends ResponsesLink {
     const owner = mark && mayBelongTo(mark) ? mark : undefined;
     const isKnown =
       Boolean(owner || movesMoney) || (method !== 'GET' && movesMoney !== false && moneyPath.test(path));
+    const isOfReading = listCallOf([params]) !== undefined || (params as any)?.[readMark] === true;
+    const isBareOrder =
+      mark === undefined &&
+      movesMoney !== false &&
+      !isOfReading &&
+      (method === 'POST' || (method === 'PUT' && path.endsWith('/create'))) &&
+      orderPath.test(path) &&
+      !harmlessPath.test(path);
     const isHarmless = (mark !== undefined && !owner) || (isRead && /public/i.test(String(group)));
     const possibleOwners = isHarmless ? [] : [...this.#moneyCalls].filter(mayBelongTo);
     const owners = () =>
@@ -169,16 +182,20 @@ export class RetriesLink extends ResponsesLink {
     // A request that is known to move money is no order that happens to be under way beside it.
     const placesOrder = () => (owner || !isKnown) && owners().every((call) => call.placesOrders);
     if (owner) owner.requests++;
-    const isOfReading = listCallOf([params]) !== undefined || (params as any)?.[readMark] === true;
     const reads = isOfReading || movesMoney === false || (isRead && !actingPath.test(path));
-    // A bare request may have placed an order, and if any answer has come, it has.
-    const mayHaveActed = (failure: unknown) => isCutAnswer(failure) && mark === undefined && !reads;
     return {
       reads,
       mayMoveMoney,
-      // An order that was turned away has not been placed.
-      mayRepeatAfter: (failure) =>
-        mayMoveMoney() ? wasTurnedAway(failure) && placesOrder() : !mayHaveActed(failure),
+      mayRepeatAfter(failure, isAskedFor) {
+        const placesOrPays = isBareOrder || mayMoveMoney();
+        // Of an answer that breaks off is known that the request has arrived.
+        const hasArrived = isCutAnswer(failure);
+        if (isAskedFor) return !(hasArrived && placesOrPays) || isOfReading;
+        // An order that was turned away has not been placed.
+        if (placesOrPays) return wasTurnedAway(failure) && placesOrder();
+        // Any other bare request may have placed an order, too.
+        return !hasArrived || mark !== undefined || reads;
+      },
       end: () => {
         if (owner) owner.requests--;
       },

@@ -29,6 +29,9 @@ test('queries escape all but the unreserved characters and leave absent values o
   const query = { 'a b': "x y&!'()*ü-_.~", no: undefined, none: null, tiny: 1e-7, yes: true, empty: '' };
   expect(urlencode(query)).toBe('a%20b=x%20y%26%21%27%28%29%2A%C3%BC-_.~&tiny=0.0000001&yes=true&empty=');
   expect(rawencode({ b: 'x y&', a: 1 })).toBe('b=x y&&a=1');
+  expect(rawencode({ ids: ['1', 2], orders: [{ a: 1 }, { b: '2' }] })).toBe(
+    'ids=1,2&orders=[{"a":1},{"b":"2"}]',
+  );
   expect(urlencodeWithArrayRepeat({ id: ['1', '2'], a: 1 })).toBe('id=1&id=2&a=1');
   expect(urlencodeNested({ a: { b: [1, { c: 2 }] } })).toBe('a%5Bb%5D%5B0%5D=1&a%5Bb%5D%5B1%5D%5Bc%5D=2');
 });

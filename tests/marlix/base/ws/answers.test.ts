@@ -222,7 +222,7 @@ testStreams(venue, credentials, markets, {
     settings: withoutPings,
     dialogue: {
       'POST /key': inTurn({ key: 'first-key' }, { key: 'second-key' }),
-      'PUT /key': inTurn({}, reply({ status: 500, body: 'no first-key' })),
+      'PUT /key': inTurn({}, reply({ status: 401, body: 'no first-key' })),
     },
     streams: {
       [`${url}/first-key`]: [
@@ -236,7 +236,7 @@ testStreams(venue, credentials, markets, {
     },
     returns: [
       { EUR: { total: 2 } },
-      expect.stringMatching(/^ExchangeNotAvailable: .* no \*\*\*$/),
+      expect.stringMatching(/^NetworkError: .* no \*\*\*$/),
       { EUR: { total: 3 } },
     ],
   },

@@ -396,6 +396,18 @@ test.each<[name: string, update: Position[], terms: Dict, heard: string]>([
   expect(cache.hashmap[BTC].long.entryPrice).toBe(heard.includes('BTC long 0') ? undefined : 5);
 });
 
+test('an option that a complete list lacks has ended, also where no market is loaded for it', () => {
+  const { exchange, client } = unconnected();
+  const option = 'BTC/EUR:EUR-231229-30000-P';
+  const held = [position(option, 'long', 1), position('NEW/EUR:EUR', 'long', 1), position(ETH, 'long', 1)];
+  exchange.keepPositions(client, 'positions', held);
+  exchange.keepPositions(client, 'positions', [], {
+    isComplete: true,
+    covers: ({ symbol }) => symbol !== ETH,
+  });
+  expect(told(exchange.positions)).toBe('NEW long 1,ETH long 1,BTC long 0');
+});
+
 /** Watches orders, where the test hands in what the streams bring. */
 function watchingOrders() {
   const { exchange } = unconnected();

@@ -239,14 +239,21 @@ testStreams(venue, credentials, markets, {
     streams: { [url]: [sub('trades:BTCEUR'), { closes: 1012 }, sub('trades:BTCEUR'), trade(1)] },
     returns: ['NetworkError: connection closed by remote server, closing code 1012', [{ id: 1 }]],
   },
-  'a handshake that is refused for its credentials says so': {
-    call: async (exchange) => [
-      await failureOf(exchange.watchTrades(BTC)),
-      await failureOf(exchange.watchTrades(BTC)),
-    ],
-    streams: { [url]: [{ refuses: 403 }, { refuses: 503 }] },
+  'a handshake that is refused for its credentials says so; without any, the refusal passes': {
+    call: async (exchange) => {
+      const failures = [];
+      const handshakes: { [name: string]: string }[] = [{ 'X-Key': 'k' }, {}, {}, {}];
+      for (const headers of handshakes) {
+        exchange.useHandshake(url, () => ({ headers }));
+        failures.push(await failureOf(exchange.watchTrades(BTC)));
+      }
+      return failures;
+    },
+    streams: { [url]: [{ refuses: 403 }, { refuses: 403 }, { refuses: 401 }, { refuses: 503 }] },
     returns: [
       'AuthenticationError: Unexpected server response: 403',
+      'NetworkError: Unexpected server response: 403',
+      'AuthenticationError: Unexpected server response: 401',
       'NetworkError: Unexpected server response: 503',
     ],
   },

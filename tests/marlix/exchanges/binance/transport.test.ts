@@ -75,11 +75,11 @@ testAdapter(binance, credentials, markets, {
     headers: { 'x-mbx-apikey': 'key' },
   },
   'a repeated order keeps the id that signing gave it': {
-    settings: { options: { maxRetriesOnFailure: 1, broker: { spot: 'x-ME' } } },
+    settings: { options: { broker: { spot: 'x-ME' } } },
     call: async (exchange) => {
       const bodies: string[] = [];
       exchange.setLastRequest = ({ body }) => void bodies.push(body);
-      await exchange.privatePostOrder({ symbol: 'BTCUSDT' });
+      await exchange.privatePostOrder({ symbol: 'BTCUSDT', maxRetriesOnFailure: 1 });
       return bodies.length === 2 && bodies[0] === bodies[1];
     },
     dialogue: { 'POST /api/v3/order': inTurn(reply({ status: 503 }), {}) },

@@ -588,7 +588,7 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
   'the trades of an order': {
     call: (exchange) => exchange.fetchOrderTrades('o1', 'BTC/USDT'),
     dialogue: {
-      'GET /v5/execution/list?execType=Trade&symbol=BTCUSDT&category=spot&orderId=o1': listed({
+      'GET /v5/execution/list?execType=Trade&symbol=BTCUSDT&category=spot&limit=100&orderId=o1': listed({
         execId: 't1',
         symbol: 'BTCUSDT',
         execPrice: '100',

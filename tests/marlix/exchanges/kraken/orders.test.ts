@@ -108,7 +108,6 @@ testAdapter(kraken, credentials, markets, {
     (exchange) =>
       exchange.createOrders([{ symbol: 'BTC/USD', type: 'market', side: 'sell', amount: 1 }], {
         marginMode: 'cross',
-        leverage: 2,
       }),
     new ArgumentsRequired('kraken createOrders() requires the parameter leverage for an order on margin'),
   ),
@@ -161,19 +160,22 @@ testAdapter(kraken, credentials, markets, {
     body: { ...sent, ordertype: 'stop-loss', price: '90' },
     returns: { type: 'market', side: 'sell', stopLossPrice: 90, triggerPrice: 90, price: undefined },
   },
-  'orders of a batch keep their own parameters': {
+  'orders of a batch keep their own parameters, and have those of the batch': {
     call: (exchange) =>
-      exchange.createOrders([
-        {
-          symbol: 'BTC/USD',
-          type: 'limit',
-          side: 'buy',
-          amount: 1,
-          price: 90,
-          params: { userref: 7, reduceOnly: true },
-        },
-        { symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50 } },
-      ]),
+      exchange.createOrders(
+        [
+          {
+            symbol: 'BTC/USD',
+            type: 'limit',
+            side: 'buy',
+            amount: 1,
+            price: 90,
+            params: { userref: 7, reduceOnly: true },
+          },
+          { symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50 } },
+        ],
+        { userref: 8, stptype: 'cancel-both', deadline: '2025-01-02T03:04:15Z' },
+      ),
     dialogue: {
       'POST /0/private/AddOrderBatch': {
         result: {
@@ -187,6 +189,7 @@ testAdapter(kraken, credentials, markets, {
     body: {
       nonce,
       pair: 'XXBTZUSD',
+      deadline: '2025-01-02T03:04:15Z',
       orders: [
         {
           pair: 'XXBTZUSD',
@@ -195,9 +198,18 @@ testAdapter(kraken, credentials, markets, {
           volume: '1',
           price: '90',
           userref: 7,
+          stptype: 'cancel-both',
           reduce_only: true,
         },
-        { pair: 'XXBTZUSD', type: 'buy', ordertype: 'market', volume: '50', oflags: 'viqc' },
+        {
+          pair: 'XXBTZUSD',
+          type: 'buy',
+          ordertype: 'market',
+          volume: '50',
+          oflags: 'viqc',
+          userref: 8,
+          stptype: 'cancel-both',
+        },
       ],
     },
     returns: [

@@ -130,7 +130,7 @@ testAdapter(okx, credentials, markets, {
     settings: { options: { maxRetriesOnFailure: 1, brokerId: 'tag' }, uuid16: countingIds() },
     dialogue: {
       'POST /api/v5/trade/batch-orders': inTurn(
-        reply({ status: 503, body: { code: '50026' } }),
+        reply({ status: 429, body: { code: '50011' } }),
         reply({ body: success(), expects: { body: [{ instId: 'BTC-USDT', clOrdId: 'tag1', tag: 'tag' }] } }),
       ),
     },
