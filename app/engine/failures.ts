@@ -61,7 +61,7 @@ export class FailedAnswer extends Error {
 
 /** With these, a service says that it cannot answer now. */
 export const isStatusOfSilence = (status: number): boolean =>
-  status >= 500 || [418, 429].includes(status);
+  status >= 500 || [408, 418, 429].includes(status);
 
 /** The library names the status after the address: "kraken GET /proxy/kraken/0 403 Forbidden". */
 const libraryStatus = /^\w+ [A-Z]+ \S+ (\d{3}) /;
