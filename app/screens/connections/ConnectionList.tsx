@@ -1,4 +1,4 @@
-import { isReadSinceTest, retestConnection } from '../../engine/connectionChanges.ts';
+import { latestTestOf, retestConnection } from '../../engine/connectionChanges.ts';
 import { connectionStore } from '../../engine/connectionStore.ts';
 import { snapshotOf } from '../../engine/doubleConnections.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../../engine/records.ts';
@@ -80,11 +80,8 @@ function ConnectionSummary({ connection, snapshot }: SummaryProps) {
   // A damaged record must be shown, too: it can be removed only here.
   const known: Partial<ConnectionRecord> = connection;
   const { label, exchange, apiKey = '' } = known;
-  // What was wrong then may be right by now.
-  const isOutdated = known.lastTestStatus === 'error' && isReadSinceTest(connection, snapshot);
-  const lastTestStatus = isOutdated ? 'ok' : known.lastTestStatus;
-  const lastTestMessage = isOutdated ? '' : (known.lastTestMessage ?? '');
-  const message = shorten(lastTestMessage);
+  const { lastTestStatus, lastTestMessage } = latestTestOf(connection, snapshot);
+  const message = shorten(lastTestMessage ?? '');
   return (
     <div>
       <strong>{label}</strong>
