@@ -27,7 +27,9 @@ export function ConnectionList({ connections, balances, isSyncOn, onChange, onCh
     });
 
   async function remove({ id }: ConnectionRecord) {
-    const consequence = isSyncOn ? ' Sie verschwindet auf allen angemeldeten Geräten.' : '';
+    const consequence = isSyncOn
+      ? ' Auf anderen angemeldeten Geräten verschwindet sie erst, wenn die App dort neu geladen wird.'
+      : '';
     if (!window.confirm(`Verbindung wirklich entfernen?${consequence}`)) return;
     await run('Speichern fehlgeschlagen', async () => {
       await connectionStore.remove(id);
