@@ -95,7 +95,7 @@ export function DryRunSwitch({ isDryRun, isAddressEdited }: DryRunProps) {
       onClick={() => cardStore.save({ isDryRun: !isDryRun })}
     >
       {isDryRun ? (
-        'Jede Aufbuchung wird vollständig durchgerechnet und im Verlauf festgehalten — mit Börse, Kette, Betrag und Gebühr —, aber nichts wird gesendet. Die Tagesgrenze zählt trotzdem mit, damit die Probe nicht geschönter ausfällt als die Wirklichkeit. Lass das ein paar Wochen laufen und sieh im Verlauf nach, ob die Entscheidungen taugen.'
+        'Jede Aufbuchung wird vollständig durchgerechnet und im Verlauf festgehalten — mit Börse, Kette, Betrag und Gebühr —, aber nichts wird gesendet. Die Tagesgrenze zählt trotzdem mit, damit die Probe nicht geschönter ausfällt als die Wirklichkeit. Lass das ein paar Wochen laufen und sieh im Verlauf nach, ob die Entscheidungen taugen. Der Trockenlauf gilt nur für diesen Browser: Andere Geräte können scharf geschaltet sein.'
       ) : (
         <>
           Jede Aufbuchung löst eine <strong>echte Auszahlung</strong> von deiner Börse aus. Das ist nicht

@@ -89,7 +89,7 @@ export function decideTopUp(
   if (history.letzteAuszahlungTs > 0 && !(minutes >= sperrfristMin)) {
     const wait = Math.ceil(sperrfristMin - minutes);
     return no(
-      `Die letzte Aufbuchung oder Probe ist keine ${settingText(sperrfristMin)} Min. her — nächste Prüfung in ${wait} Min.`,
+      `Die letzte Aufbuchung oder Probe ist keine ${settingText(sperrfristMin)} Min. her — die nächste ist in ${wait} Min. möglich.`,
     );
   }
 
@@ -122,7 +122,7 @@ export function decideTopUp(
     // The limit may have been lowered since.
     const rest = Math.max(0, inCoin(config.maxProTag) - spentToday);
     return no(
-      `${cost}, heute sind aber nur noch ${inEuros(rest)} von ${euroSetting(config.maxProTag)} übrig. Erhöhe „Max. pro Tag“ auf mindestens ${enoughFor(sum)}.`,
+      `${cost}, heute sind aber nur noch ${inEuros(rest)} von ${euroSetting(config.maxProTag)} übrig (Proben zählen mit). Erhöhe „Max. pro Tag“ auf mindestens ${enoughFor(sum)}.`,
     );
   }
   if (!(belastung <= frei)) {

@@ -36,10 +36,10 @@ const timeOfDay = new Intl.DateTimeFormat('de-DE', { timeStyle: 'short' });
 export function waitText(records: CardRecords, now = Date.now()): string | undefined {
   const until = waitsUntil(records, now);
   if (!until) return undefined;
-  const unseen = 'Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen.';
+  const unseen = 'Die App hat die letzte Aufbuchung noch nicht auf der Karte gesehen.';
   if (!records.isAutomatic) return unseen;
   const isToday = new Date(until).toDateString() === new Date(now).toDateString();
-  return `${unseen} Die Automatik wartet darauf, höchstens bis ${isToday ? 'heute' : 'morgen'} um ${timeOfDay.format(until)} Uhr.`;
+  return `${unseen} Die Automatik wartet darauf, höchstens bis ${isToday ? 'heute' : 'morgen'} um ${timeOfDay.format(until)} Uhr. Ist das Geld schon ausgegeben, buche von Hand auf.`;
 }
 
 export const noAnswer = unclearText('von der Börse liegt keine Antwort vor');

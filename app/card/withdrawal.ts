@@ -1,7 +1,7 @@
-import { ExchangeNotAvailable, RequestTimeout } from '../../marlix/base/errors.ts';
+import { BadResponse, ExchangeNotAvailable, RequestTimeout } from '../../marlix/base/errors.ts';
 import { randomBytes } from '../../marlix/base/support/random.ts';
 import { connectAdapter } from '../engine/adapters.ts';
-import { messageOf, withoutSecrets, withoutWebPage } from '../engine/failures.ts';
+import { messageOf, withoutSecrets, withoutUnreadable } from '../engine/failures.ts';
 import type { ConnectionRecord } from '../engine/records.ts';
 import { explainBybitWithdrawError } from './bybitErrors.ts';
 
@@ -18,8 +18,8 @@ export type WithdrawResult =
 
 const withdrawalPath = 'withdraw/create';
 
-/** They say that the withdrawal came before. */
-const repeatCodes = ['131082', '10014'];
+/** Success, and two codes that say that the withdrawal came before. */
+const acceptedCodes = ['0', '131082', '10014'];
 
 /** Bybit's code 131001 brings the reason of a refusal. With nothing but this text, the exchange itself has failed. */
 const withoutReason = /"retCode":\s*"?131001\b.*"retMsg":\s*"openapi svc error\W*"/i;
@@ -58,7 +58,7 @@ export async function withdrawViaAdapter(
     const { id } = await adapter.withdraw(asset, amount, destination, undefined, params);
     return { ok: true, id };
   } catch (error) {
-    const roh = withoutWebPage(withoutSecrets(messageOf(error), connection));
+    const roh = withoutUnreadable(withoutSecrets(messageOf(error), connection));
     const hasLeft = adapter?.last_request_url?.includes(withdrawalPath) ?? false;
     return {
       ok: false,
@@ -84,13 +84,14 @@ function checkBeforeSigning(adapter: Adapter, check: () => void): void {
   };
 }
 
-/** Only an answer with a result code of the exchange says that nothing was sent, unless it tells of a failure. */
+/** Only a whole answer with a result code of the exchange says that nothing was sent, unless it tells of a failure. */
 function isRefusal(error: unknown, message: string): boolean {
-  const [, code] = /"ret_?code":\s*"?(\d+)/i.exec(message) ?? [];
+  const [, code] = /"ret_?code":\s*"?(\d+)"?\s*[,}]/i.exec(message) ?? [];
   const isFailure =
+    error instanceof BadResponse ||
     error instanceof RequestTimeout ||
     error instanceof ExchangeNotAvailable ||
     /time ?out/i.test(message) ||
     withoutReason.test(message);
-  return code !== undefined && !isFailure && !repeatCodes.includes(code);
+  return code !== undefined && !isFailure && !acceptedCodes.includes(code);
 }

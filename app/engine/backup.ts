@@ -1,4 +1,4 @@
-import { readCardAddresses, storeCardAddresses } from './cardAddresses.ts';
+import { readAddressFields, readCardAddresses, storeCardAddresses } from './cardAddresses.ts';
 import { connectionsKey, readConnections, writeConnections } from './connectionStore.ts';
 import { type Envelope, seal, unseal } from './envelope.ts';
 import type { SyncPayload } from './records.ts';
@@ -28,8 +28,14 @@ export async function exportBackup(input: string): Promise<string> {
   return JSON.stringify(file, null, 2);
 }
 
-/** Adds what the file has and this device lacks; uploads nothing. */
-export async function importBackup(text: string, password: string): Promise<{ count: number }> {
+/**
+ * Adds what the file has and this device lacks; uploads nothing. Also gives whether the address of another card has taken
+ * the place of the one stored here.
+ */
+export async function importBackup(
+  text: string,
+  password: string,
+): Promise<{ count: number; isOtherCard: boolean }> {
   const file = parseFile(text);
   if (file?.magic !== backupMagic || !file.salt || !file.iv || !file.ciphertext) throw new Error(noBackup);
   const wrongPassword = 'Falsches Passwort — die Datei ließ sich nicht entschlüsseln.';
@@ -39,9 +45,12 @@ export async function importBackup(text: string, password: string): Promise<{ co
   const { connections, revision, bleap } = payload;
   const restored = { connections, revision: revision || new Date().toISOString(), bleap };
   await restoreState(secureStorage, restored);
+  const before = storedCard();
   storeCardAddresses(bleap);
-  return { count: connections.length };
+  return { count: connections.length, isOtherCard: before !== '' && storedCard() !== before };
 }
+
+const storedCard = () => (readAddressFields().evm ?? '').trim().toLowerCase();
 
 /**
  * None of the file's connections counts as known to the server, so the next sync keeps all of them. What else was

@@ -1,4 +1,11 @@
-import { blamesClock, isSilence, messageOf, reasonOf, withoutSecrets, withoutWebPage } from './failures.ts';
+import {
+  blamesClock,
+  isSilence,
+  messageOf,
+  reasonOf,
+  withoutSecrets,
+  withoutUnreadable,
+} from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, UnreadReason, WalletType } from './records.ts';
 
 /** Reads the rows of one wallet. */
@@ -75,7 +82,7 @@ export function createSnapshot(
     exchange: connection.exchange,
     fetchedAt: new Date().toISOString(),
     balances: withoutCopies(connection.exchange, balances),
-    ...(errors.length > 0 && { errors: errors.map(withoutWebPage) }),
+    ...(errors.length > 0 && { errors: errors.map(withoutUnreadable) }),
     ...(unread && { unread }),
     ...(silent.length > 0 && { silentWallets: silent }),
   };

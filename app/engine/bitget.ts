@@ -20,6 +20,9 @@ import { timedFetch } from './timedFetch.ts';
 const concernsCredentials = /40037|40006|40013|40014|Passphrase fehlt| 401| 403/;
 const refusesKey = /\b400(06|09|1[1-4]|18|3[6-8])\b|Passphrase fehlt| 401: [^<]/;
 
+/** With status 400, they say that Bitget has timed out, has failed itself, or is being upgraded. */
+const codesOfSilence = /"code":\s*"?(40010|40015|40200)\b/;
+
 const availableFields = ['available', 'crossedMaxAvailable', 'maxTransferOut'];
 const equityFields = ['accountEquity', 'usdtEquity', 'equity', 'totalEquity', 'balance'];
 /** Where the margin is a coin, `usdtEquity` is not an amount of it. */
@@ -127,7 +130,8 @@ export async function signedBitgetGet(
     const body = withoutSecrets(await response.text(), connection, signature);
     // oxlint-disable-next-line no-console
     console.error('[Bitget]', path, response.status, body);
-    throw new FailedAnswer(`Bitget ${path} ${response.status}: ${body}`, response.status);
+    const isSilent = response.status === 400 && codesOfSilence.test(body);
+    throw new FailedAnswer(`Bitget ${path} ${response.status}: ${body}`, isSilent ? 503 : response.status);
   }
   const { code, msg, data }: Dict = await response.json();
   trace('←', path, 'code:', code, 'msg:', msg, 'data:', JSON.stringify(data, undefined, 2));

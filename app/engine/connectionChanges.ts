@@ -2,7 +2,7 @@ import { connectionStore, newConnectionId } from './connectionStore.ts';
 import { deviceSync } from './deviceSync.ts';
 import type { ExchangeOption } from './exchangeCatalogue.ts';
 import type { BalanceSnapshot, ConnectionRecord, Outcome } from './records.ts';
-import { testConnection } from './snapshots.ts';
+import { explainFailure, testConnection } from './snapshots.ts';
 
 /** What the user typed into the connection form. */
 export interface ConnectionDraft {
@@ -53,11 +53,20 @@ export async function retestConnection(connection: ConnectionRecord, onStarted: 
   await connectionStore.update(id, await runTest(connection));
 }
 
-/** Whether the account could be read after its last test, even if other wallets than the main one failed. */
-export const isReadSinceTest = (
-  { lastTestAt = '' }: ConnectionRecord,
+/** What the last test has said of the connection, unless the exchange has refused or accepted its key since. */
+export function latestTestOf(
+  { lastTestStatus, lastTestMessage, lastTestAt = '' }: ConnectionRecord,
   snapshot: BalanceSnapshot | undefined,
-): boolean => snapshot !== undefined && !snapshot.unread && snapshot.fetchedAt > lastTestAt;
+): Pick<ConnectionRecord, 'lastTestStatus' | 'lastTestMessage'> {
+  const { refusal, unread, fetchedAt = '' } = snapshot ?? {};
+  if (lastTestStatus && refusal && refusal.at > lastTestAt) {
+    return { lastTestStatus: 'error', lastTestMessage: explainFailure(refusal.words, 'refused') };
+  }
+  // An earlier balance that was kept bears the time of its reading.
+  const isRead = (!unread || unread === 'kept') && fetchedAt > lastTestAt;
+  if (lastTestStatus === 'error' && isRead) return { lastTestStatus: 'ok' };
+  return { lastTestStatus, lastTestMessage };
+}
 
 function trimAll({ label, apiKey, apiSecret, passphrase }: ConnectionDraft): ConnectionDraft {
   return {

@@ -19,6 +19,14 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
   const { storage, pull } = surroundings;
   const syncSettings = createSyncSettings(storage);
   const share = createStateSharing(surroundings);
+  const listeners = new Set<() => void>();
+  let hasFailed = false;
+
+  function note(result: SyncResult): SyncResult {
+    hasFailed = result.status === 'error';
+    for (const listener of listeners) listener();
+    return result;
+  }
 
   /** Syncs run one at a time; whatever fails becomes the result. */
   const run = (task: () => Promise<SyncResult>) =>
@@ -28,7 +36,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
     run(async () => {
       const password = isConfigured && (await syncSettings.getPassphrase());
       return password ? share(password, { keepsLaterRevision }) : { status: 'idle' };
-    });
+    }).then(note);
 
   async function signIn(password: string): Promise<SyncResult> {
     const firstState = await pull(password);
@@ -44,7 +52,7 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
     );
     // Only now does the server hold the state.
     await syncSettings.setPassphrase(password);
-    return firstState.found ? { ...shared, status: 'adopted' } : shared;
+    return note(firstState.found ? { ...shared, status: 'adopted' } : shared);
   }
 
   async function objectToNewState(password: string): Promise<string | undefined> {
@@ -70,6 +78,12 @@ export function createDeviceSync(surroundings: SyncSurroundings, isConfigured = 
     syncNow: () => shareIfOn(true),
     /** For after a local change. */
     pushLocal: () => shareIfOn(false),
+    /** Whether the last sync of this page has failed. */
+    hasFailed: () => hasFailed,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
   };
 }
 

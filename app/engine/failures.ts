@@ -23,17 +23,21 @@ export function reasonOf(error: unknown): string {
   return isUnanswered && !Capacitor.isNativePlatform() ? noServer : messageOf(error);
 }
 
-/** Networks in between answer with whole web pages, which say nothing in a message. */
+/** Networks in between answer with whole web pages. */
 const webPage = /:?\s*<(!doctype|html)\b.*/is;
+/** The library quotes it after the address and the status. */
+const cutAnswer = /( got an answer that breaks off.*? \d{3}) .*/s;
+const unreadable = ': keine lesbare Antwort der Börse';
 
-export const withoutWebPage = (text: string): string =>
-  text.replace(webPage, ': keine lesbare Antwort der Börse');
+/** The message without such an answer, which may be long and says nothing. */
+export const withoutUnreadable = (text: string): string =>
+  text.replace(webPage, unreadable).replace(cutAnswer, `$1${unreadable}`);
 
 /** Fields, parameters and paths have such names, too. Kraken's "Invalid nonce" often has another reason. */
 const wordsOnTime = /(?<!\/)timestamp(?!\w*(\\?["']\s*:|\s*[=>]))|invalid_nonce|request_expired/i;
 
 /** Whether an exchange refuses a request for its time. */
-export const blamesClock = (text: string): boolean => wordsOnTime.test(withoutWebPage(text));
+export const blamesClock = (text: string): boolean => wordsOnTime.test(withoutUnreadable(text));
 
 export const wrongClock =
   'Die Uhr dieses Geräts geht wohl falsch. Synchronisiere sie in den Einstellungen für Datum und Uhrzeit.';
@@ -57,7 +61,7 @@ export class FailedAnswer extends Error {
 
 /** With these, a service says that it cannot answer now. */
 export const isStatusOfSilence = (status: number): boolean =>
-  status >= 500 || status === 418 || status === 429;
+  status >= 500 || [408, 418, 429].includes(status);
 
 /** The library names the status after the address: "kraken GET /proxy/kraken/0 403 Forbidden". */
 const libraryStatus = /^\w+ [A-Z]+ \S+ (\d{3}) /;

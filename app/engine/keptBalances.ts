@@ -4,16 +4,20 @@ import type { AssetBalance, BalanceSnapshot } from './records.ts';
 
 /** Earlier balances stand in for those that could not be read: of a whole account, or of one of its wallets. */
 export function keepLast(newest: BalanceSnapshot[], last: BalanceSnapshot[]): BalanceSnapshot[] {
+  const earlierOf = ({ connectionId }: BalanceSnapshot) =>
+    last.find((earlier) => earlier.connectionId === connectionId);
   const kept = newest.map((snapshot) => {
-    const earlier = last.find(({ connectionId }) => connectionId === snapshot.connectionId);
+    const earlier = earlierOf(snapshot);
     return earlier ? completed(snapshot, earlier) : snapshot;
   });
   // Whoever connects a new key in place of a refused one would own everything twice.
   const isReplaced = ({ exchange }: BalanceSnapshot) =>
     kept.some((other) => other.exchange === exchange && !isRefused(other) && other.balances.length > 0);
-  return kept.map((snapshot, index) =>
-    isRefused(snapshot) && isReplaced(snapshot) ? newest[index]! : snapshot,
-  );
+  return kept.map((snapshot, index) => {
+    const read = newest[index]!;
+    const shown = isRefused(snapshot) && isReplaced(snapshot) ? read : snapshot;
+    return { ...shown, refusal: refusalAfter(read, earlierOf(read)) };
+  });
 }
 
 /** What the last fetch has read itself. Earlier balances may have been spent since. */
@@ -21,6 +25,12 @@ export const withoutKept = (snapshots: BalanceSnapshot[]): BalanceSnapshot[] =>
   snapshots
     .filter(({ unread }) => !unread)
     .map((snapshot) => ({ ...snapshot, balances: snapshot.balances.filter(({ readAt }) => !readAt) }));
+
+/** Silence says nothing about a key. */
+function refusalAfter({ unread, fetchedAt, errors = [] }: BalanceSnapshot, last?: BalanceSnapshot) {
+  if (unread === 'refused') return { at: fetchedAt, words: errors[0] ?? '' };
+  return unread ? last?.refusal : undefined;
+}
 
 const isRefused = ({ unread, keptBecause }: BalanceSnapshot) => (keptBecause ?? unread) === 'refused';
 

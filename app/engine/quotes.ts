@@ -1,5 +1,5 @@
 import { fetchEurUsdtRate, fetchFurtherRates } from './exchangeRates.ts';
-import { messageOf, withoutWebPage } from './failures.ts';
+import { messageOf, withoutUnreadable } from './failures.ts';
 import {
   coinRateFromQuotes,
   type DollarRates,
@@ -94,7 +94,7 @@ async function loadSources(snapshots: BalanceSnapshot[], holdings: Holdings) {
     const result = results[index]!;
     if (result.status === 'fulfilled') sources.set(exchange, result.value);
     else {
-      const message = withoutWebPage(messageOf(result.reason ?? ''));
+      const message = withoutUnreadable(messageOf(result.reason ?? ''));
       failed.push({ exchange, message: message || 'unbekannter Fehler' });
     }
   }

@@ -60,6 +60,8 @@ export interface BalanceSnapshot {
   unread?: UnreadReason | 'kept';
   /** Why an earlier balance was kept. */
   keptBecause?: UnreadReason;
+  /** When and how the exchange refused the key last; gone once it accepts it. */
+  refusal?: { at: string; words: string };
   /** The other wallets that gave no answer; beside earlier balances, only those that never gave one. */
   silentWallets?: string[];
 }

@@ -98,7 +98,7 @@ const explanations: Partial<Record<NonNullable<BalanceSnapshot['unread']>, strin
 };
 
 /** What the user can do, before the exchange's own words. */
-function explainFailure(words: string, unread: NonNullable<BalanceSnapshot['unread']>): string {
+export function explainFailure(words: string, unread: NonNullable<BalanceSnapshot['unread']>): string {
   if (words.includes(noServer)) return noServer;
   const explanation = explanations[unread];
   return explanation ? `${explanation} ${words}` : withClockAdvice(words);

@@ -38,11 +38,12 @@ export interface Fault {
   /** Time that passes before anything else happens. */
   delayMs?: number;
   /**
-   * "drop" closes the connection without doing anything, "lose" carries the request out and closes it then, "html" is
-   * the block page of a network in between, a number is the status of the answer, an object is the answer itself.
+   * "drop" closes the connection without doing anything, "lose" carries the request out and closes it then, "cut" leaves
+   * out the end of the answer, "html" is the block page of a network in between, a number is the status of the answer, an
+   * object is the answer itself.
    * "repeat" lets the request arrive twice, as from a client that has lost its connection.
    */
-  instead?: 'drop' | 'lose' | 'repeat' | 'html' | 401 | 500 | 503 | object;
+  instead?: 'drop' | 'lose' | 'cut' | 'repeat' | 'html' | 401 | 500 | 503 | object;
   /** The request is carried out before the answer in its place is sent. */
   isCarriedOut?: true;
   /** Strikes only requests whose path contains this text. */

@@ -71,7 +71,10 @@ async function serve(state: WorldState, message: IncomingMessage, response: Serv
 
   const { status, answer } = outcomeOf(work);
   if (instead === 'lose') return void response.destroy();
-  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(answer));
+  const text = JSON.stringify(answer);
+  response
+    .writeHead(status, { 'content-type': 'application/json' })
+    .end(instead === 'cut' ? text.slice(0, -1) : text);
 }
 
 function outcomeOf(work: () => unknown): { status: number; answer: unknown } {

@@ -9,6 +9,8 @@ interface Props {
   onChange: () => Promise<void>;
 }
 
+const otherCard = ' Die Kartenadresse ist jetzt die aus der Datei. Prüfe sie im Tab „Karte“.';
+
 export function BackupCard({ connectionCount, onChange }: Props) {
   const [password, setPassword] = useState('');
   const picker = useRef<HTMLInputElement>(null);
@@ -28,10 +30,10 @@ export function BackupCard({ connectionCount, onChange }: Props) {
     if (!file) return;
     await run('Einlesen fehlgeschlagen.', async () => {
       if (!password.trim()) throw new Error('Bitte zuerst das Passwort der Datei eingeben.');
-      const { count } = await importBackup(await file.text(), password);
+      const { count, isOtherCard } = await importBackup(await file.text(), password);
       setPassword('');
       void onChange();
-      return `${count} Verbindungen wiederhergestellt.`;
+      return `${count} Verbindungen wiederhergestellt.${isOtherCard ? otherCard : ''}`;
     });
   }
 

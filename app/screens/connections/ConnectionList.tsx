@@ -1,4 +1,4 @@
-import { isReadSinceTest, retestConnection } from '../../engine/connectionChanges.ts';
+import { latestTestOf, retestConnection } from '../../engine/connectionChanges.ts';
 import { connectionStore } from '../../engine/connectionStore.ts';
 import { snapshotOf } from '../../engine/doubleConnections.ts';
 import type { BalanceSnapshot, ConnectionRecord } from '../../engine/records.ts';
@@ -27,7 +27,9 @@ export function ConnectionList({ connections, balances, isSyncOn, onChange, onCh
     });
 
   async function remove({ id }: ConnectionRecord) {
-    const consequence = isSyncOn ? ' Sie verschwindet auf allen angemeldeten Geräten.' : '';
+    const consequence = isSyncOn
+      ? ' Auf anderen angemeldeten Geräten verschwindet sie erst, wenn die App dort neu geladen wird.'
+      : '';
     if (!window.confirm(`Verbindung wirklich entfernen?${consequence}`)) return;
     await run('Speichern fehlgeschlagen', async () => {
       await connectionStore.remove(id);
@@ -80,11 +82,8 @@ function ConnectionSummary({ connection, snapshot }: SummaryProps) {
   // A damaged record must be shown, too: it can be removed only here.
   const known: Partial<ConnectionRecord> = connection;
   const { label, exchange, apiKey = '' } = known;
-  // What was wrong then may be right by now.
-  const isOutdated = known.lastTestStatus === 'error' && isReadSinceTest(connection, snapshot);
-  const lastTestStatus = isOutdated ? 'ok' : known.lastTestStatus;
-  const lastTestMessage = isOutdated ? '' : (known.lastTestMessage ?? '');
-  const message = shorten(lastTestMessage);
+  const { lastTestStatus, lastTestMessage } = latestTestOf(connection, snapshot);
+  const message = shorten(lastTestMessage ?? '');
   return (
     <div>
       <strong>{label}</strong>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { deviceSync, nothingFound } from '../../engine/deviceSync.ts';
 import { checkSyncPassword } from '../../engine/syncPassword.ts';
 import { Button } from '../Button.tsx';
@@ -18,6 +18,7 @@ const askBeforeEnd =
 export function SyncCard({ isSyncOn, onChange }: Props) {
   const [password, setPassword] = useState('');
   const { isBusy, outcome, run } = useAction();
+  const hasFailed = useSyncExternalStore(deviceSync.subscribe, deviceSync.hasFailed);
 
   const enable = () =>
     run('Fehler beim Aktivieren.', async () => {
@@ -65,6 +66,12 @@ export function SyncCard({ isSyncOn, onChange }: Props) {
       {isSyncOn ? (
         <>
           <p className="good">✓ Sync auf diesem Gerät aktiv</p>
+          {hasFailed && (
+            <p className="warn">
+              Der letzte Sync ist fehlgeschlagen. Neue Änderungen liegen nur in diesem Browser, bis „Jetzt
+              synchronisieren“ gelingt.
+            </p>
+          )}
           <div className="actions">
             <Button className="primary" disabled={isBusy} onClick={() => void syncNow()}>
               {isBusy ? 'Synchronisiere…' : 'Jetzt synchronisieren'}

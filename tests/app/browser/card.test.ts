@@ -55,7 +55,9 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
 
     await page.getByRole('button', { name: 'Nur durchrechnen (Trockenlauf)' }).click();
     await page
-      .getByText('Die letzte Aufbuchung oder Probe ist keine 30 Min. her — nächste Prüfung in 30 Min.')
+      .getByText(
+        'Die letzte Aufbuchung oder Probe ist keine 30 Min. her — die nächste ist in 30 Min. möglich.',
+      )
       .waitFor();
     expect(await logOf(page).innerText()).toMatch(
       /TROCKENLAUF — hätte 255,20 USDC von Bybit über Base an 0x52908400…/,
@@ -81,7 +83,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       .toMatch(/255,20 USDC unterwegs/);
     expect(withdrawals).toMatchObject([{ asset: 'USDC', amount: 255.2, network: 'BASE', address: card.evm }]);
     await page
-      .getByText('Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen.', { exact: true })
+      .getByText('Die App hat die letzte Aufbuchung noch nicht auf der Karte gesehen.', { exact: true })
       .waitFor();
     await expectAccessible(page);
 
@@ -259,7 +261,7 @@ describe.concurrent('card', { timeout: 90_000 }, () => {
       await page.reload();
       await tab(page, 'Karte').click();
       const waits = page.getByText(
-        /^Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen\. Die Automatik wartet darauf, höchstens bis (heute|morgen) um \d\d:\d\d Uhr\.$/,
+        /^Die App hat die letzte Aufbuchung noch nicht auf der Karte gesehen\. Die Automatik wartet darauf, höchstens bis (heute|morgen) um \d\d:\d\d Uhr\. Ist das Geld schon ausgegeben, buche von Hand auf\.$/,
       );
       await waits.waitFor();
       await logOf(page).first().waitFor();

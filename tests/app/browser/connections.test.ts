@@ -133,11 +133,29 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const upload = desktop.waitForResponse(
       (response) => response.url().endsWith('tallora-sync') && response.request().method() === 'POST',
     );
-    desktop.once('dialog', (dialog) => void dialog.accept());
+    let question = '';
+    desktop.once('dialog', (dialog) => {
+      question = dialog.message();
+      void dialog.accept();
+    });
     await listed(desktop).filter({ hasText: 'Mein binance' }).getByText('Entfernen').click();
     await upload;
+    expect(question).toBe(
+      'Verbindung wirklich entfernen? Auf anderen angemeldeten Geräten verschwindet sie erst, wenn die App dort neu geladen wird.',
+    );
+
+    await phone.route('**/tallora-sync*', (route) => route.fulfill({ status: 500 }));
+    await phone.reload();
+    await tab(phone, 'Verbindungen').click();
+    const warning = phone.getByText(
+      'Der letzte Sync ist fehlgeschlagen. Neue Änderungen liegen nur in diesem Browser, bis „Jetzt synchronisieren“ gelingt.',
+    );
+    await warning.waitFor();
+    await expectAccessible(phone);
+    await phone.unroute('**/tallora-sync*');
     await press(phone, 'Jetzt synchronisieren');
     await phone.getByText('Aktualisiert — neuerer Stand vom anderen Gerät übernommen.').waitFor();
+    expect(await warning.count()).toBe(0);
     expect(await listed(phone).count()).toBe(2);
   });
 
@@ -163,6 +181,7 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const { world, open } = await startTallora(onTestFinished);
     const { binance, bitget } = world.state.accounts;
     const page = await open([binance!, bitget!]);
+    await page.evaluate((evm) => localStorage.setItem('bleap_evm', evm), world.state.card.evm);
     await tab(page, 'Verbindungen').click();
     await page.getByLabel('Passwort für die Datei').fill('geheim');
     const [download] = await Promise.all([
@@ -179,16 +198,25 @@ describe.concurrent('the connections', { timeout: 90_000 }, () => {
     const other = await open();
     await tab(other, 'Verbindungen').click();
     expect(await other.getByRole('button', { name: 'Sicherung herunterladen' }).isDisabled()).toBe(true);
-    for (const [typed, message] of [
+    const restored = '2 Verbindungen wiederhergestellt.';
+    const attempts: [typed: string, message: string, storedCard?: string][] = [
       ['', 'Bitte zuerst das Passwort der Datei eingeben.'],
       ['falsch', 'Falsches Passwort — die Datei ließ sich nicht entschlüsseln.'],
-      ['geheim', '2 Verbindungen wiederhergestellt.'],
-    ] as const) {
+      ['geheim', restored],
+      [
+        'geheim',
+        `${restored} Die Kartenadresse ist jetzt die aus der Datei. Prüfe sie im Tab „Karte“.`,
+        '0x8617E340B3D01FA5F11F306F4090FD50E238070D',
+      ],
+      ['geheim', restored, world.state.card.evm.toLowerCase()],
+    ];
+    for (const [typed, message, storedCard] of attempts) {
+      if (storedCard) await other.evaluate((evm) => localStorage.setItem('bleap_evm', evm), storedCard);
       await other.getByLabel('Passwort für die Datei').fill(typed);
       const chooser = other.waitForEvent('filechooser');
       await press(other, 'Sicherung einlesen');
       await (await chooser).setFiles(file);
-      await other.getByText(message).waitFor();
+      await other.getByText(message, { exact: true }).waitFor();
     }
     expect(await listed(other).count()).toBe(2);
   });

@@ -270,10 +270,11 @@ test('the text names the time at which the wait ends', async () => {
   expect(textAfter(0)).toBeUndefined();
   await tab.runAutoCheck();
   const text =
-    'Die letzte Aufbuchung ist auf der Karte noch nicht zu sehen. Die Automatik wartet darauf, höchstens bis';
+    'Die App hat die letzte Aufbuchung noch nicht auf der Karte gesehen. Die Automatik wartet darauf, höchstens bis';
+  const advice = 'Ist das Geld schon ausgegeben, buche von Hand auf.';
   expect([0, 20, 24].map(textAfter)).toEqual([
-    `${text} morgen um 16:05 Uhr.`,
-    `${text} heute um 16:05 Uhr.`,
+    `${text} morgen um 16:05 Uhr. ${advice}`,
+    `${text} heute um 16:05 Uhr. ${advice}`,
     undefined,
   ]);
 });

@@ -40,7 +40,7 @@ const cases: Record<string, Case> = {
   },
   'the last one just left': {
     history: { letzteAuszahlungTs: now - 10.5 * 60_000 },
-    is: 'Die letzte Aufbuchung oder Probe ist keine 30 Min. her — nächste Prüfung in 20 Min.',
+    is: 'Die letzte Aufbuchung oder Probe ist keine 30 Min. her — die nächste ist in 20 Min. möglich.',
   },
   'all of it waits for conversion': {
     euros: 50,
@@ -67,12 +67,12 @@ const cases: Record<string, Case> = {
   'more than is left for today': {
     euros: 0,
     history: { tag: today, summeHeute: 500 },
-    is: 'Diese Aufbuchung kostet 348,50 USDC (348,00 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 268,97 € von 700 € übrig. Erhöhe „Max. pro Tag“ auf mindestens 732 €.',
+    is: 'Diese Aufbuchung kostet 348,50 USDC (348,00 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 268,97 € von 700 € übrig (Proben zählen mit). Erhöhe „Max. pro Tag“ auf mindestens 732 €.',
   },
   'more was spent than is allowed now': {
     settings: { maxProTag: 100 },
     history: { tag: today, summeHeute: 255.7 },
-    is: 'Diese Aufbuchung kostet 255,70 USDC (255,20 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 0,00 € von 100 € übrig. Erhöhe „Max. pro Tag“ auf mindestens 441 €.',
+    is: 'Diese Aufbuchung kostet 255,70 USDC (255,20 USDC für die Karte plus 0,50 USDC Gebühr), heute sind aber nur noch 0,00 € von 100 € übrig (Proben zählen mit). Erhöhe „Max. pro Tag“ auf mindestens 441 €.',
   },
   'yesterday does not count': {
     euros: 0,

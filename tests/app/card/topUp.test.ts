@@ -167,6 +167,16 @@ const cases: Record<string, Case> = {
     logs: expect.stringMatching(/^Aufbuchen unklar — bybit.*: keine lesbare Antwort der Börse\. Sieh/),
     isBooked: true,
   },
+  'an answer that breaks off': {
+    fault: { instead: 'cut', path: 'withdraw' },
+    logs: expect.stringMatching(/^Aufbuchen unklar — bybit.* 200: keine lesbare Antwort der Börse\. Sieh/),
+    isBooked: true,
+    withdrawals: 1,
+  },
+  'a list of coins that breaks off before the request': {
+    fault: { instead: 'cut', path: 'query-info' },
+    logs: expect.stringMatching(/^Aufbuchen fehlgeschlagen — bybit.* 200: keine lesbare Antwort der Börse$/),
+  },
   'a request that arrives twice': {
     fault: { instead: 'repeat', path: 'withdraw' },
     logs: expect.stringMatching(/^Aufbuchen unklar — .*131082/),

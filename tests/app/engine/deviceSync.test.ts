@@ -176,7 +176,7 @@ test('a backup brings back what was removed since, and changes nothing else', as
   writeServer({ ...state, connections: left, revision: '2099-01-01T00:00:00.000Z' });
 
   localStorage.setItem('bleap_sol', '');
-  expect(await importBackup(file, `${password} `)).toEqual({ count: 2 });
+  expect(await importBackup(file, `${password} `)).toEqual({ count: 2, isOtherCard: true });
   expect(localStorage.getItem('bleap_sol')).toBe('Card');
   expect(localStorage.getItem('bleap_evm')).toBe('0xOld');
   await deviceSync.syncNow();

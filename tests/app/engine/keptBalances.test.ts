@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createCardStore } from '../../../app/card/cardStore.ts';
 import { estimatedRate } from '../../../app/card/conversion.ts';
 import { planTopUp } from '../../../app/card/plan.ts';
+import { latestTestOf } from '../../../app/engine/connectionChanges.ts';
 import { keepLast } from '../../../app/engine/keptBalances.ts';
 import { connectionNotices } from '../../../app/engine/notices.ts';
 import type { AssetBalance, BalanceSnapshot, WalletType } from '../../../app/engine/records.ts';
@@ -119,6 +120,42 @@ test.each<[name: string, other: BalanceSnapshot | undefined, isKept: boolean]>([
   // Nobody knows whether a key that was refused works again: its silence must not bring the balance back.
   const unheard = keepLast([snapshot(3, [], unread('silent')), other([spot])], refused);
   expect(shown(unheard[0]!)).toEqual([]);
+});
+
+const advice = 'Schlüssel abgelehnt. Prüfe Key, Secret, Passphrase, Leserecht, IP, Ablauf und Uhrzeit.';
+
+test.each<[name: string, status: 'ok' | 'error', fetches: BalanceSnapshot[], says: string]>([
+  ['refused before the test', 'ok', [snapshot(1, [], unread('refused'))], 'ok: tested'],
+  [
+    'refused since',
+    'ok',
+    [snapshot(1, [spot]), snapshot(4, [], unread('refused'))],
+    `error: ${advice} it refused`,
+  ],
+  [
+    'refused since, and silent after that',
+    'ok',
+    [snapshot(4, [], unread('refused')), snapshot(5, [], unread('silent'))],
+    `error: ${advice} it refused`,
+  ],
+  ['accepted again', 'ok', [snapshot(4, [], unread('refused')), snapshot(5, [spot])], 'ok: tested'],
+  ['silent since', 'ok', [snapshot(1, [spot]), snapshot(4, [], unread('silent'))], 'ok: tested'],
+  ['read since a failed test', 'error', [snapshot(4, [spot]), snapshot(5, [], unread('silent'))], 'ok: '],
+  [
+    'silent since a failed test',
+    'error',
+    [snapshot(1, [spot]), snapshot(4, [], unread('silent'))],
+    'error: tested',
+  ],
+])('the list of connections tells what is true of a key %s', (_, lastTestStatus, fetches, says) => {
+  const tested = connection('a', { lastTestStatus, lastTestMessage: 'tested', lastTestAt: at(3) });
+  const beside = other([spot]);
+  const [shownNow] = fetches.reduce<BalanceSnapshot[]>(
+    (last, newest) => keepLast([newest, beside], last),
+    [],
+  );
+  const { lastTestStatus: status, lastTestMessage: message = '' } = latestTestOf(tested, shownNow);
+  expect(`${status}: ${message}`).toBe(says);
 });
 
 test('the card never counts on earlier balances, not even on those of one wallet', () => {

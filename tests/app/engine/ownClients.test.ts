@@ -334,6 +334,7 @@ test.each<[status: number, body: string, isSilent: boolean]>([
   [502, badGateway, true],
   [418, '{"code":-1003}', true],
   [429, 'Too many requests', true],
+  [408, '{"code":-1007}', true],
   [400, '{"code":"50001"}', false],
   [403, badGateway, false],
 ])('a wallet that answers with %i, %s, may keep its last rows: %s', async (status, body, isSilent) => {
@@ -354,3 +355,19 @@ test.each<[status: number, body: string, isSilent: boolean]>([
   const unsure = await fetchConnectionSnapshot(connectionTo('bitget'));
   expect(unsure.silentWallets).toEqual(isSilent ? ['Unified', 'Funding'] : undefined);
 });
+
+test.each([
+  [400, '40010', true],
+  [400, '40015', true],
+  [400, '40200', true],
+  [400, '40020', false],
+  [200, '40200', false],
+])(
+  'Bitget: a wallet that answers with %i and the code %s may keep its last rows: %s',
+  async (status, code, isSilent) => {
+    const answer = errorPage(status, JSON.stringify({ code, msg: 'Please try again later', data: null }));
+    playServices({ ...emptyBitget, [settings]: errorPage(400, '{"code":"40085"}'), [earnings]: answer });
+    const { silentWallets } = await fetchConnectionSnapshot(connectionTo('bitget'));
+    expect(silentWallets).toEqual(isSilent ? ['Earn'] : undefined);
+  },
+);
