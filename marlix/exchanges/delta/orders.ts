@@ -115,15 +115,16 @@ export class DeltaOrders extends DeltaMarketData {
 
   override parseOrder(raw: Dict, market?: Market): Order {
     const productId = this.safeString(raw, 'product_id', '');
-    const listed: Market | undefined = this.safeValue(this.options.marketsByNumericId, productId, market);
-    const own = listed ?? this.unlistedMarket(raw, productId);
+    const own: Market =
+      this.safeValue(this.options.marketsByNumericId, productId, market) ??
+      this.unlistedMarket(raw, productId);
     const commission = this.safeText(raw, 'paid_commission');
     return this.safeOrder(
       {
         id: this.safeString(raw, 'id'),
         clientOrderId: this.safeString(raw, 'client_order_id'),
         timestamp: this.parse8601(raw.created_at) ?? this.timeOf(raw, 'created_at'),
-        symbol: listed?.symbol ?? productId,
+        symbol: own.symbol,
         type: this.safeString(raw, 'order_type')?.replace('_order', ''),
         side: this.safeString(raw, 'side'),
         price: this.safeString(raw, 'limit_price'),
@@ -131,7 +132,7 @@ export class DeltaOrders extends DeltaMarketData {
         remaining: this.safeString(raw, 'unfilled_size'),
         average: this.safeString(raw, 'average_fill_price'),
         status: this.parseOrderStatus(this.safeString(raw, 'state')),
-        fee: commission && { cost: commission, currency: this.settleCodeOf(own.info) },
+        fee: commission && { cost: commission, currency: this.settleCodeOf(own.info) ?? own.settle },
         info: raw,
       },
       own,

@@ -18,9 +18,11 @@ const bankruptcies = {
   picks: 'since until',
   turns: { cursor: 'continuation', from: 'continuation' },
 };
+/** By itself, the exchange gives ten. */
+const trades = { most: 1000, asksMost: true, days: Infinity };
 const listRules = {
-  fetchTrades: { most: 1000, days: Infinity },
-  fetchMyTrades: { most: 1000, days: Infinity },
+  fetchTrades: trades,
+  fetchMyTrades: trades,
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   // An offset, even of none, has both its lists asked for.
   fetchClosedOrders: { ...timeless, using: { offset: 0 } },

@@ -108,14 +108,17 @@ export class DeribitMarkets extends DeribitCore {
   }
 
   override createExpiredOptionMarket(symbolOrId: string): Market {
-    const [, name, restOfSymbol, day, strike, letter] = optionName.exec(symbolOrId) ?? [];
+    const [, name, restOfSymbol, day, price = '', letter] = optionName.exec(symbolOrId) ?? [];
     if (name === undefined) throw new BadSymbol(`${this.id} does not have market symbol ${symbolOrId}`);
     const isLinear = symbolOrId.includes('USDC');
     const base = restOfSymbol && isLinear ? `${name}_USDC` : name;
     const date = restOfSymbol ? day! : this.convertMarketIdExpireDate(day!);
+    // An id has no leading zero, and a letter in place of the point: XRP_USDC-5JAN24-0d625-C.
+    const idDate = this.convertExpireDateToMarketIdDate(date).replace(/^0/, '');
+    const strike = price.replace('d', '.');
     const [quote, settle] = isLinear ? ['USDC', 'USDC'] : ['USD', base];
     return this.buildExpiredOption(date, strike, letter, {
-      id: `${base}-${this.convertExpireDateToMarketIdDate(date)}-${strike}-${letter}`,
+      id: `${base}-${idDate}-${strike.replace('.', 'd')}-${letter}`,
       symbol: `${base.split('_')[0]}/${quote}:${settle}-${date}-${strike}-${letter}`,
       base,
       baseId: base,

@@ -355,7 +355,7 @@ export class GateCore extends GateApi {
     if (access === 'public') return { url: this.withQuery(url, fields), method };
 
     this.checkRequiredCredentials();
-    const hasBody = method === 'PUT' || (method === 'POST' && !isQueryPost(group, path));
+    const hasBody = method === 'PUT' || (method === 'POST' && !queryPosts.test(path));
     const { query = {}, ...bodyFields }: Dict = hasBody ? fields : { query: fields };
     let body: Str;
     if (hasBody) body = this.json(Array.isArray(fields) ? fields : bodyFields);
@@ -385,9 +385,8 @@ export class GateCore extends GateApi {
   }
 }
 
-/** Contract settings travel in the query, although they are posted. */
-const isQueryPost = (group: string, path: string) =>
-  (group === 'futures' || group === 'delivery') && /^[^/]*\/[^/]*(dual|positions)/.test(path);
+/** These settings travel in the query, although they are posted. */
+const queryPosts = /positions\/[^/]+\/|dual_mode|set_position_mode|auto_repay/;
 
 /** The exchange wants the commas of a list of currencies as they are. */
 const withPlainLists = (url: string) => (url.includes('currencies=') ? url.replaceAll('%2C', ',') : url);

@@ -4,6 +4,9 @@ import type { MarketFeed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { GateStreamCore } from './core.ts';
 
+/** Among the channels of options, these are those of the contracts, and not of what underlies them. */
+const channelsOfOptions = { tickers: 'contract_tickers', candlesticks: 'contract_candlesticks' };
+
 const tickerStreams = { tickers: 'ticker', book_ticker: 'bidsasks' } as const;
 
 /** Tickers, best prices, trades and candles. The first symbol of a call chooses the address. */
@@ -86,10 +89,11 @@ export class GateStreamMarketData extends GateStreamCore {
 
   private subscribePublic(word: string, feeds: MarketFeed[], params: Dict, beforeId: string[] = []) {
     const { market } = feeds[0]!;
+    const name = market.option ? this.translate(channelsOfOptions, word) : word;
     const named = feeds.map((feed) => ({ ...feed, payload: [...beforeId, feed.market.id] }));
     return this.subscribe(
       this.getUrlByMarket(market),
-      `${this.getTypeByMarket(market)}.${word}`,
+      `${this.getTypeByMarket(market)}.${name}`,
       named,
       params,
     );

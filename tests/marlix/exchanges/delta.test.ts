@@ -92,6 +92,13 @@ testAdapter(delta, credentials, markets, {
         result: [
           { id: 1, product_id: 139, created_at: '1700000000001999' },
           { id: 2, product_id: 77, created_at: '2024-01-01T00:00:00Z' },
+          {
+            id: 3,
+            product_id: 78,
+            product_symbol: 'C-BTC-60000-290324',
+            paid_commission: '0.1',
+            created_at: '2024-01-02T00:00:00Z',
+          },
         ],
       },
     },
@@ -102,6 +109,7 @@ testAdapter(delta, credentials, markets, {
     returns: [
       { symbol: 'BTC/USDT:USDT', timestamp: 1700000000001 },
       { symbol: '77', timestamp: Date.UTC(2024, 0, 1) },
+      { symbol: expired, fee: { cost: 0.1, currency: 'USDT' } },
     ],
   },
   'nobody knows the cost of a contract that is no longer listed, but that of an option or a pair': {

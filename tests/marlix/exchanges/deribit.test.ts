@@ -226,7 +226,7 @@ testAdapter(deribit, credentials, markets, {
     call: (exchange) =>
       exchange.fetchMyTrades('ETH/USDC:USDC-240329-3000-C', 5, undefined, { historical: true }),
     dialogue: {
-      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=ETH_USDC-29MAR24-3000-C&start_timestamp=5&historical=true':
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&count=1000&instrument_name=ETH_USDC-29MAR24-3000-C&start_timestamp=5&historical=true':
         {
           result: {
             trades: [
@@ -243,6 +243,19 @@ testAdapter(deribit, credentials, markets, {
     },
     returns: [{ symbol: 'ETH/USDC:USDC-240329-3000-C', cost: 60, takerOrMaker: 'maker' }],
   },
+  'an option that is not listed has one name, whose day has no zero and whose strike a letter for the point':
+    {
+      call: (exchange) =>
+        ['XRP/USDC:USDC-240405-0.625-C', 'XRP_USDC-5APR24-0d625-C', 'BTC/USD:BTC-240405-60000-P'].map(
+          (name) => exchange.market(name),
+        ),
+      dialogue: {},
+      returns: [
+        { id: 'XRP_USDC-5APR24-0d625-C', symbol: 'XRP/USDC:USDC-240405-0.625-C', strike: 0.625 },
+        { id: 'XRP_USDC-5APR24-0d625-C', symbol: 'XRP/USDC:USDC-240405-0.625-C', strike: 0.625 },
+        { id: 'BTC-5APR24-60000-P', symbol: 'BTC/USD:BTC-240405-60000-P' },
+      ],
+    },
   'old records are asked for apart, unless the first answer is cut off': {
     call: async (exchange) => [
       await exchange.fetchMyTrades(swap, 5),
@@ -252,9 +265,9 @@ testAdapter(deribit, credentials, markets, {
       await exchange.fetchClosedOrders(swap, undefined, 1, { offset: 1 }),
     ],
     dialogue: {
-      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=BTC-PERPETUAL&start_timestamp=5&historical=true':
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&count=1000&instrument_name=BTC-PERPETUAL&start_timestamp=5&historical=true':
         { result: { trades: [{ trade_id: 'a', timestamp: 6 }], has_more: false } },
-      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&instrument_name=BTC-PERPETUAL&start_timestamp=5':
+      'GET /api/v2/private/get_user_trades_by_instrument_and_time?include_old=true&count=1000&instrument_name=BTC-PERPETUAL&start_timestamp=5':
         {
           result: {
             trades: [

@@ -8,11 +8,13 @@ import { failureOf, now, testStreams } from '../streamingHarness.ts';
 const spotUrl = 'wss://api.gateio.ws/ws/v4/';
 const contractUrl = (path: string) => `wss://fx-ws.gateio.ws/v4/ws/${path}`;
 const [spot, swap, inverse] = ['BTC/USDT', 'BTC/USDT:USDT', 'BTC/USD:BTC'];
+const [option, optionId] = ['BTC/USDT:USDT-250328-60000-C', 'BTC_USDT-20250328-60000-C'];
 const precision = { amount: 1, price: 0.1 };
 const markets = [
   { id: 'BTC_USDT', symbol: spot, precision },
   { id: 'BTC_USDT', symbol: swap, settleId: 'usdt', contractSize: 0.01, precision },
   { id: 'BTC_USD', symbol: inverse, settleId: 'btc', contractSize: 1, precision },
+  { id: optionId, symbol: option, precision },
 ];
 
 const time = Math.floor(now / 1000);
@@ -178,6 +180,20 @@ testStreams(gate, credentials, markets, {
       ],
     },
     returns: [{ symbol: swap, last: 100 }, { [swap]: { bid: 99, askVolume: 3 } }, [[60_000, 1, 4, 1, 2, 5]]],
+  },
+  'options have tickers and candles in channels of their own names': {
+    call: (exchange) => Promise.all([exchange.watchTicker(option), exchange.watchOHLCV(option)]),
+    streams: {
+      'wss://op-ws.gateio.live/v4/ws/usdt': [
+        subscribes('options.contract_tickers', optionId),
+        subscribes('options.contract_candlesticks', '1m', optionId),
+        push('options.contract_tickers', { name: optionId, last_price: '100', bid1_price: '99' }),
+        push('options.contract_candlesticks', [
+          { n: `1m_${optionId}`, t: 60, o: '1', h: '4', l: '1', c: '2', v: 5 },
+        ]),
+      ],
+    },
+    returns: [{ symbol: option, last: 100, bid: 99 }, [[60_000, 1, 4, 1, 2, 5]]],
   },
   'candles of a pair tell their volume in coins': {
     call: (exchange) => exchange.watchOHLCV(spot),

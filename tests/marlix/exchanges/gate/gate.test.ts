@@ -215,6 +215,17 @@ testAdapter(gate, credentials, markets, {
       sign: '0b04f8441d534b15b2c4c314d812abc2ef98fd68fea4798f9080e48a3719b58656b099e77d9d86f111719ff1550559d07a688f0d83ddfb456aaa9f5f6ffd514e',
     },
   },
+  'the mode of positions is posted in the query, that of their margin in the body': {
+    call: async (exchange) => {
+      await exchange.privateFuturesPostSettleSetPositionMode({ settle: 'usdt', position_mode: 'dual' });
+      await exchange.privateFuturesPostSettlePositionsCrossMode({ settle: 'usdt', mode: 'CROSS' });
+    },
+    dialogue: {
+      'POST /api/v4/futures/usdt/set_position_mode?position_mode=dual': {},
+      'POST /api/v4/futures/usdt/positions/cross_mode': {},
+    },
+    body: { mode: 'CROSS' },
+  },
   'a key that may not ask for the account has the usual one': {
     call: (exchange) => exchange.loadUnifiedStatus(),
     dialogue: {
