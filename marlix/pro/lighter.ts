@@ -1,5 +1,6 @@
 import { lacks, supports } from '../base/capabilities.ts';
 import { NotSupported } from '../base/errors.ts';
+import { errorTable } from '../base/errorTable.ts';
 import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from '../base/records.ts';
 import { RecordCache } from '../base/ws/cache.ts';
 import type { Ending, Feed, Stream, Topic } from '../base/ws/feeds.ts';
@@ -18,6 +19,9 @@ const handlers = [
   ['account_orders:', 'handleOrders'],
   ['account_all_orders:', 'handleOrders'],
 ] as const;
+
+/** Outages that only streams tell of: "Failed to fetch", "Failed to connect" and "Failed to subscribe". */
+const outageCodes = errorTable({ ExchangeNotAvailable: '30004 30011 30012' });
 
 /** Lighter streams all over one connection. Orders and spot balances need the token of an API key. */
 export class lighter extends lighterRest {
@@ -226,7 +230,9 @@ export class lighter extends lighterRest {
   handleErrorMessage(client: StreamClient, message: Dict) {
     if (!this.isDictionary(message.error)) return;
     const exact = this.safeString(message.error, 'code');
-    this.failRequest(client, undefined, this.matchedError(`${this.id} ${this.json(message)}`, { exact }));
+    const tables = { exact: { ...this.exceptions.exact, ...outageCodes } };
+    const error = this.matchedError(`${this.id} ${this.json(message)}`, { exact }, undefined, tables);
+    this.failRequest(client, undefined, error);
   }
 
   /** The end of the channel that it names, else of the one that has waited longest. */

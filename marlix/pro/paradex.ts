@@ -4,6 +4,15 @@ import type { Dict, FundingRate, Int, Market, Order, Str, Strings, Trade } from 
 import type { Feed, Topic } from '../base/ws/feeds.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { paradex as paradexRest } from '../exchanges/paradex/index.ts';
+import {
+  decimalAt,
+  integerAt,
+  readBinaryFrame,
+  shortAt,
+  timeAt,
+  wordAt,
+  type BinaryLayout,
+} from '../protocols/streams/simpleBinary.ts';
 
 /** By what stands before the first point of a channel. */
 const handlers = {
@@ -14,7 +23,65 @@ const handlers = {
   funding_data: 'handleFundingRate',
 } as const;
 
-/** Paradex speaks JSON-RPC over one connection, which the token of the REST side logs in. */
+/** Asks for public data in the one form in which it is served. */
+const binarySchema = 'sbeSchemaId=1&sbeSchemaVersion=1';
+
+const levelsOf = (side: string) => ({ side: () => side, price: decimalAt(0), size: decimalAt(8) });
+
+/** The binary frames by their template. Their members have the names and the units of the JSON interface. */
+const layouts: { [template: number]: BinaryLayout } = {
+  1: {
+    channel: 'trades',
+    // The number at 16 is the trade's id cut off.
+    block: {
+      side: wordAt(24, { 1: 'BUY', 2: 'SELL' }),
+      price: decimalAt(25),
+      size: decimalAt(33),
+      created_at: timeAt(41),
+    },
+    texts: ['market', 'id'],
+  },
+  3: {
+    channel: 'order_book',
+    block: { last_updated_at: timeAt(0), seq_no: integerAt(8) },
+    lists: { inserts: [levelsOf('BUY'), levelsOf('SELL')] },
+    texts: ['market'],
+  },
+  4: {
+    channel: 'markets_summary',
+    block: {
+      created_at: timeAt(0),
+      mark_price: decimalAt(16),
+      underlying_price: decimalAt(24),
+      last_traded_price: decimalAt(32),
+      volume_24h: decimalAt(40),
+      open_interest: decimalAt(48),
+      funding_rate: decimalAt(56),
+      bid: decimalAt(64),
+      ask: decimalAt(72),
+      total_volume: decimalAt(80),
+      price_change_rate_24h: decimalAt(88),
+    },
+    texts: ['symbol'],
+  },
+  5: {
+    channel: 'funding_data',
+    block: {
+      funding_rate: decimalAt(16),
+      funding_index: decimalAt(24),
+      created_at: timeAt(32),
+      funding_premium: decimalAt(40),
+      funding_rate_8h: decimalAt(48),
+      funding_period_hours: shortAt(56),
+    },
+    texts: ['market'],
+  },
+};
+
+/**
+ * Paradex speaks JSON-RPC. Public data comes in binary frames, on a connection of its own; the token of the REST side logs
+ * in the one for orders.
+ */
 export class paradex extends paradexRest {
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
@@ -27,6 +94,7 @@ export class paradex extends paradexRest {
         api: { ws: 'wss://ws.api.prod.{hostname}/v1' },
         test: { ws: 'wss://ws.api.testnet.{hostname}/v1' },
       },
+      options: { decompressBinary: false },
     });
   }
 
@@ -57,7 +125,7 @@ export class paradex extends paradexRest {
   override async watchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchRecords<Order>('orders', symbol, since, limit, async (feeds) => {
       await this.authenticate();
-      return this.watchChannel(feeds, channelOf('orders', feeds), params);
+      return this.watchChannel(feeds, channelOf('orders', feeds), params, this.streamUrl());
     });
   }
 
@@ -68,19 +136,23 @@ export class paradex extends paradexRest {
     });
   }
 
-  private watchChannel(feeds: Omit<Topic, 'name'>[], channel: string, params: Dict) {
+  private watchChannel(feeds: Omit<Topic, 'name'>[], channel: string, params: Dict, url?: string) {
     const topics = feeds.map((feed) => ({ ...feed, name: channel }));
-    return this.watchTopics(topics, params);
+    return this.watchTopics(topics, params, url);
   }
 
-  private watchTopics(topics: Topic[], params: Dict) {
+  private watchTopics(topics: Topic[], params: Dict, url = `${this.streamUrl()}?${binarySchema}`) {
     const build = ([topic]: Topic[]) =>
       this.deepExtend({ jsonrpc: '2.0', method: 'subscribe', params: { channel: topic!.name } }, params);
-    return this.subscribeTopics(this.streamUrl(), topics, build, { perMessage: 1 });
+    return this.subscribeTopics(url, topics, build, { perMessage: 1 });
   }
 
   private streamUrl(): string {
     return this.implodeHostname(this.urls.api.ws);
+  }
+
+  override decodeBinaryFrame(bytes: Uint8Array): Dict {
+    return { params: readBinaryFrame(bytes, layouts) };
   }
 
   override handleMessage(client: StreamClient, message: Dict) {

@@ -135,6 +135,21 @@ testStreams(lighter, settings, markets, {
       [{ side: 'buy' }],
     ],
   },
+  'an outage or a limit is no end of a loop': {
+    call: async (exchange) => [
+      await failureOf(exchange.watchTrades(eth)),
+      await failureOf(exchange.watchTrades(eth)),
+    ],
+    streams: {
+      [url]: [
+        subscribes('trade/0'),
+        { gets: { error: { code: 30012, message: 'Failed to subscribe' } } },
+        subscribes('trade/0'),
+        { gets: { error: { code: 30010, message: 'Too Many Inflight Messages!' } } },
+      ],
+    },
+    returns: [expect.stringMatching(/^ExchangeNotAvailable/), expect.stringMatching(/^RateLimitExceeded/)],
+  },
   'a confirmation ends the channel that it names, else the oldest': {
     call: async (exchange) => {
       const tickers = [await exchange.watchTicker(eth), await exchange.watchMarkPrices([btc])];
