@@ -18,6 +18,12 @@ export async function requestWith(
     controller,
     timeoutMs,
   );
+  const readBytes = async (): Promise<Uint8Array> => {
+    if (response.bytes) return response.bytes();
+    // A stand-in may know its answer only as a text.
+    if (!response.arrayBuffer) return new TextEncoder().encode(await response.text());
+    return new Uint8Array(await response.arrayBuffer());
+  };
   const read = <Body>(step: () => Promise<Body>) => timed(step, controller, timeoutMs);
   return {
     status: response.status,
@@ -27,6 +33,6 @@ export async function requestWith(
         ? Object.fromEntries(response.headers)
         : response.headers,
     text: () => read(() => response.text()),
-    bytes: () => read(async () => response.bytes?.() ?? new Uint8Array(await response.arrayBuffer())),
+    bytes: () => read(readBytes),
   };
 }

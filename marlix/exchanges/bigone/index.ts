@@ -682,7 +682,7 @@ export class bigone extends BigoneApi {
       headers.Authorization = `Bearer ${this.jwt(claims, this.secret!, this.sha256)}`;
     }
     if (method === 'GET') return { url: this.withQuery(url, fields), method, headers };
-    if (method !== 'POST') return { url, method, headers };
+    if (method === 'DELETE') return { url, method, headers };
     return {
       url,
       method,

@@ -78,11 +78,12 @@ export class BitstampCore extends BitstampApi {
 
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {
     const [filledPath, fields] = this.resolvePath(path, params);
-    const url = `${this.urls.api[group]}/${this.version}/${filledPath}`;
-    if (group === 'public') return { url: this.withQuery(url, fields), method };
+    const isPost = method === 'POST';
+    const address = `${this.urls.api[group]}/${this.version}/${filledPath}`;
+    const url = isPost ? address : this.withQuery(address, fields);
+    if (group === 'public') return { url, method };
 
     this.checkRequiredCredentials();
-    const isPost = method === 'POST';
     // The exchange accepts no POST without a body.
     const body = isPost ? this.urlencode(fields) || 'foo=bar' : undefined;
     const contentType = isPost ? 'application/x-www-form-urlencoded' : '';

@@ -31,8 +31,17 @@ const consumedKeys = [
   'triggerDirection',
 ];
 
-/** What a batch may be told as a whole; all the rest is said of each order. */
-const batchFields = ['pair', 'asset_class', 'deadline', 'validate', 'broker', 'otp'];
+/** What is said of the request with a batch, not of each order. */
+const batchFields = [
+  'pair',
+  'asset_class',
+  'deadline',
+  'validate',
+  'broker',
+  'otp',
+  'maxRetriesOnFailure',
+  'maxRetriesOnFailureDelay',
+];
 
 /** Of orders that close another one, prices may be distances from its price: "+5%", "-10", "#10". */
 const isDistance = /^[+#-]|%$/;
@@ -83,7 +92,9 @@ export class KrakenOrders extends KrakenOrderQueries {
       const order = { pair: market.id, type: side, ordertype: type };
       const terms = { ...ofOrders, ...this.refuseParameters('createOrders', own, 'validate') };
       const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, terms);
-      return { ...request, ...query };
+      // The batch's `type` or `price` must not replace the side or the price of an order.
+      const said = Object.keys(givenParameters(request)).filter((name) => own?.[name] === undefined);
+      return { ...request, ...this.omit(query, said) };
     });
     // The exchange takes no batch of one.
     if (requests.length === 1) {

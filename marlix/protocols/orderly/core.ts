@@ -138,11 +138,16 @@ export class OrderlyCore extends OrderlyApi {
     return this.signWithKey(() => this.eddsa(this.encode(text), this.base58ToBinary(seed), this.ed25519));
   }
 
+  /** For orders without a tag: that of the caller may set their fee. */
   private withOrderTags(path: string, fields: Dict): Dict {
     if (!taggedPaths.has(path) || this.options.sandboxMode === true) return fields;
-    const order_tag = this.brokerIdOf('brokerId');
+    const order_tag = fields.order_tag ?? this.brokerIdOf('brokerId');
     if (path !== 'batch-order') return { ...fields, order_tag };
-    return { ...fields, orders: this.safeList(fields, 'orders')?.map((order) => ({ ...order, order_tag })) };
+    const orders = this.safeList(fields, 'orders')?.map((order) => ({
+      ...order,
+      order_tag: order.order_tag ?? order_tag,
+    }));
+    return { ...fields, orders };
   }
 
   protected brokerIdOf(option: 'brokerId' | 'keyBrokerId'): string {

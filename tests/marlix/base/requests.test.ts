@@ -389,3 +389,15 @@ test('a caller may bring the client that sends the requests', async () => {
   });
   expect(await exchange.publicGetTime()).toEqual({ url: 'https://api.venue.test/time', method: 'GET' });
 });
+
+test('bytes that are no archive are read as text, also where a stand-in has nothing else', async () => {
+  const exchange: Dict = new venue({
+    handleContentTypeApplicationZip: true,
+    fetchImplementation: async () => ({
+      status: 200,
+      headers: { 'content-type': 'application/octet-stream' },
+      text: async () => '{"name":"Zoë"}',
+    }),
+  });
+  expect(await exchange.publicGetTime()).toEqual({ name: 'Zoë' });
+});

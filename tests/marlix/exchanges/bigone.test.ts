@@ -316,6 +316,12 @@ testAdapter(bigone, credentials, markets, {
     dialogue: { 'POST /api/v3/viewer/transfer': {} },
     throws: new BadResponse(),
   },
+  'a change of margin and leverage says which': {
+    call: (exchange) =>
+      exchange.contractPrivatePutPositionsSymbolMargin({ symbol: 'BTCUSD', leverage: 2, isCross: true }),
+    dialogue: { 'PUT /api/contract/v2/positions/BTCUSD/margin': { symbol: 'BTCUSD' } },
+    body: { leverage: 2, isCross: true },
+  },
   'the message of an error counts before its code': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'sell', 2),
     dialogue: {

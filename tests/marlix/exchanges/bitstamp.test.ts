@@ -108,6 +108,15 @@ testAdapter(bitstamp, credentials, markets, {
     },
     returns: { BTC: { free: 1, used: 0.5, total: 1.5 } },
   },
+  'a private list is asked for with its fields, which are signed with the address': {
+    call: (exchange) => exchange.privateGetEarnTransactions({ limit: 100, offset: 200 }),
+    dialogue: { 'GET /api/v2/earn/transactions/?limit=100&offset=200': [] },
+    headers: {
+      'x-auth-signature': createHmac('sha256', 'secret')
+        .update(`BITSTAMP keyGETwww.bitstamp.net/api/v2/earn/transactions/?limit=100&offset=200nonce${now}v2`)
+        .digest('hex'),
+    },
+  },
   'type and side of an order choose its path': {
     call: (exchange) =>
       exchange.createOrder('BTC/USD', 'instant', 'sell', 2, undefined, { clientOrderId: 'c1' }),

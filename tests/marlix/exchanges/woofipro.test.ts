@@ -147,13 +147,13 @@ testAdapter(modetrade, credentials, undefined, {
     ),
     returns: [{ id: '123' }, { USDC: { name: 'USDC', networks: { 42161: { network: '42161', fee: 1 } } } }],
   },
-  'each order of a batch carries the tag of this broker, and a refused one stays in the result, but not as such if it may have been placed':
+  'each order of a batch carries the tag of this broker or its own, and a refused one stays in the result, but not as such if it may have been placed':
     {
       call: (exchange) =>
         exchange.createOrders([
           { symbol, type: 'limit', side: 'buy', amount: 1, price: 100, params: { timeInForce: 'ioc' } },
           { symbol, type: 'market', side: 'sell', amount: 2 },
-          { symbol, type: 'market', side: 'sell', amount: 3 },
+          { symbol, type: 'market', side: 'sell', amount: 3, params: { order_tag: 'enum:broker:GRID' } },
         ]),
       dialogue: {
         ...catalogue,
@@ -167,8 +167,8 @@ testAdapter(modetrade, credentials, undefined, {
         orders: [
           { side: 'BUY', order_type: 'IOC', order_price: '100', order_quantity: '1' },
           { side: 'SELL', order_type: 'MARKET', order_quantity: '2' },
-          { side: 'SELL', order_type: 'MARKET', order_quantity: '3' },
-        ].map((order) => ({ ...order, symbol: id, order_tag: 'MARLIXMODE' })),
+          { side: 'SELL', order_type: 'MARKET', order_quantity: '3', order_tag: 'enum:broker:GRID' },
+        ].map((order) => ({ order_tag: 'MARLIXMODE', ...order, symbol: id })),
       },
       returns: [{ id: '1' }, { status: 'rejected' }, { status: undefined }],
     },
@@ -195,6 +195,20 @@ testAdapter(woofipro, credentials, markets, {
     body: plainOrder,
     headers: signed(`POST/v1/order${plainOrder}`),
     returns: { id: '7', timestamp: now, type: 'limit', timeInForce: 'PO' },
+  },
+  'one that waits keeps the tag that its caller gives': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'market', 'buy', 1, undefined, { triggerPrice: 110, order_tag: 'GRID' }),
+    dialogue: { 'POST /v1/algo/order': rows({ algo_order_id: 8 }) },
+    body: {
+      symbol: id,
+      side: 'BUY',
+      type: 'MARKET',
+      quantity: '1',
+      trigger_price: '110',
+      algo_type: 'STOP',
+      order_tag: 'GRID',
+    },
   },
   'exits are the children of the position, and the sandbox takes no tag': {
     call: (exchange) =>

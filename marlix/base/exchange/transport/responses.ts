@@ -32,6 +32,10 @@ type Keys = Str | Str[];
 const asksForKey = /^[^?]*(key|token)[^/?]*(\?|$)/i;
 const bareResult = /("(?:data|result)":\s*)"[^"]*"/;
 
+const binaryTypes = new Set(['application/zip', 'application/octet-stream']);
+/** Every zip archive begins with "PK". Other bytes may be the text of a refusal. */
+const isArchive = (bytes: Uint8Array): boolean => bytes[0] === 0x50 && bytes[1] === 0x4b;
+
 /** What a request is for, as far as its answer is read by that. */
 export interface RequestPurpose {
   /** It changes nothing. */
@@ -58,13 +62,15 @@ export class ResponsesLink extends EndpointsLink {
     const { status, statusText } = response;
     const headers = this.getResponseHeaders(response);
     if (this.enableLastResponseHeaders) this.last_response_headers = headers;
-    if (this.handleContentTypeApplicationZip && headers['Content-Type'] === 'application/zip') {
-      const bytes = await response.bytes();
+    const type = this.handleContentTypeApplicationZip ? headers['Content-Type'] : undefined;
+    // A body can be read only once.
+    const bytes = type && binaryTypes.has(type) ? await response.bytes() : undefined;
+    if (bytes && (type === 'application/zip' || isArchive(bytes))) {
       if (this.enableLastHttpResponse) this.last_http_response = bytes;
       this.logResponse(method, url, status, statusText, headers, 'ZIP redacted');
       return bytes;
     }
-    const body = await response.text();
+    const body = bytes ? new TextDecoder().decode(bytes) : await response.text();
     const text = this.onRestResponse(
       status,
       statusText,

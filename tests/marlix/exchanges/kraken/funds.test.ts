@@ -13,6 +13,10 @@ const depositAddress = (code: string, network: string | undefined, method: strin
   returns: { currency: code, network: told, address: '0xabc', tag: '7' },
 });
 
+const exported = (body: unknown) => ({
+  'POST /0/private/RetrieveExport': reply({ headers: { 'content-type': 'application/octet-stream' }, body }),
+});
+
 testAdapter(kraken, credentials, markets, {
   'a ledger entry has its direction in the sign of its amount': {
     call: (exchange) => exchange.fetchLedger('BTC', 5500, undefined, { until: 9500 }),
@@ -188,5 +192,15 @@ testAdapter(kraken, credentials, markets, {
     },
     body: { nonce, docalcs: 'true', consolidation: 'market' },
     returns: [{ symbol: 'BTC/USD', side: 'short', contracts: 2, unrealizedPnl: 5, percentage: 10 }],
+  },
+  'an export comes as the archive that it is': {
+    call: async (exchange) => [...(await exchange.privatePostRetrieveExport({ id: 'A' }))],
+    dialogue: exported(Uint8Array.of(0x50, 0x4b, 3, 4, 0xff, 0xfe)),
+    returns: [0x50, 0x4b, 3, 4, 0xff, 0xfe],
+  },
+  'a refusal in its place is an error': {
+    call: (exchange) => exchange.privatePostRetrieveExport({ id: 'A' }),
+    dialogue: exported('{"error":["EGeneral:Invalid arguments"]}'),
+    throws: new BadRequest('kraken {"error":["EGeneral:Invalid arguments"]}'),
   },
 });

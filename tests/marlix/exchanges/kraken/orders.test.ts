@@ -174,7 +174,13 @@ testAdapter(kraken, credentials, markets, {
           },
           { symbol: 'BTC/USD', type: 'market', side: 'buy', params: { cost: 50 } },
         ],
-        { userref: 8, stptype: 'cancel-both', deadline: '2025-01-02T03:04:15Z' },
+        {
+          userref: 8,
+          stptype: 'cancel-both',
+          deadline: '2025-01-02T03:04:15Z',
+          type: 'margin',
+          maxRetriesOnFailure: 1,
+        },
       ),
     dialogue: {
       'POST /0/private/AddOrderBatch': {
