@@ -19,7 +19,8 @@ import type { HeldTopic, RequestId } from '../base/ws/topicTable.ts';
 import { deepcoin as deepcoinRest } from '../exchanges/deepcoin/index.ts';
 
 const HOST = 'wss://stream.deepcoin.com';
-const RENEWAL_MS = 60_000;
+const RENEWAL_MS = 1_800_000;
+const LAST_MINUTE_MS = 60_000;
 const BOOK_DEPTH = 25;
 
 const periods = {
@@ -192,16 +193,18 @@ export class deepcoin extends deepcoinRest {
     );
   }
 
-  /** Gives the listen key. No timer renews it: the first call in its last minute does. */
+  /** Gives the listen key. It is renewed while a connection uses it, and by the first call in its last minute. */
   async authenticate(params: Dict = {}): Promise<string> {
     this.checkRequiredCredentials();
     const obtain = async (expiring: Str) => {
       const { data } = await this.requestListenKey(expiring, params);
       const expires = this.safeTimestamp(data, 'expire_time');
-      const validForMs = expires === undefined ? undefined : expires - RENEWAL_MS - this.milliseconds();
+      const validForMs = expires === undefined ? undefined : expires - LAST_MINUTE_MS - this.milliseconds();
       return { key: this.safeString(data, 'listenkey'), validForMs };
     };
-    return this.streamKey('listenKey', { obtain });
+    const renew = (listenkey: string) =>
+      this.privateGetDeepcoinListenkeyExtend({ listenkey, ...this.omit(params, 'method') });
+    return this.streamKey('listenKey', { obtain, renew, renewEveryMs: RENEWAL_MS });
   }
 
   private async requestListenKey(listenkey: Str, params: Dict): Promise<Dict> {

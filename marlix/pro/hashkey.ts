@@ -49,7 +49,7 @@ export class hashkey extends hashkeyRest {
       },
       streaming: { keepAlive: 10_000 },
       options: {
-        listenKeyRefreshRate: 3_600_000,
+        listenKeyRefreshRate: 1_800_000,
         listenKey: undefined,
         watchBalance: { fetchBalanceSnapshot: true, awaitBalanceSnapshot: false },
       },

@@ -7,7 +7,8 @@ import type { StreamClient } from '../base/ws/streamClient.ts';
 import { lbank as lbankRest } from '../exchanges/lbank/index.ts';
 import { replyToPing } from '../protocols/streams/pingReply.ts';
 
-const KEY_VALID_MS = 3_300_000;
+/** A key is valid for an hour. */
+const RENEWAL_MS = 1_800_000;
 /** As milliseconds this is in 1973, so a smaller time is one in seconds. */
 const EARLIEST_MS = 1e11;
 const bookDepths = [10, 50, 100];
@@ -164,14 +165,22 @@ export class lbank extends lbankRest {
     return hash !== undefined;
   }
 
-  /** The subscribe key of the connection. The first private call after its time refreshes it. */
+  /** The subscribe key of the connection. */
   async authenticate(params: Dict = {}): Promise<string> {
     this.checkRequiredCredentials();
-    const obtain = async (expired: Str) => ({
-      key: await (expired ? this.refreshSubscribeKey(expired, params) : this.fetchSubscribeKey(params)),
-      validForMs: KEY_VALID_MS,
+    const url = this.urls.api.ws;
+    return this.streamKey('subscribeKey', {
+      obtain: () => this.fetchSubscribeKey(params),
+      renew: (key) => this.refreshSubscribeKey(key, params),
+      renewEveryMs: RENEWAL_MS,
+      url,
+      endsWithConnection: true,
+      whenLost: (error) => {
+        // What was subscribed with the key would fall silent; the rest of the connection goes on.
+        const client = this.clients[url];
+        if (client) this.failRequest(client, ({ isPrivate }) => isPrivate, error);
+      },
     });
-    return this.streamKey('subscribeKey', { obtain, url: this.urls.api.ws, endsWithConnection: true });
   }
 
   private async fetchSubscribeKey(params: Dict): Promise<Str> {
@@ -180,17 +189,10 @@ export class lbank extends lbankRest {
     return this.safeString(response, 'data');
   }
 
-  private async refreshSubscribeKey(subscribeKey: string, params: Dict): Promise<string> {
-    try {
-      const response = await this.spotPrivatePostSubscribeRefreshKey({ subscribeKey, ...params });
-      if (String(response?.result) === 'true') return subscribeKey;
-      throw new ExchangeError(`${this.id} failed to refresh the SubscribeKey`);
-    } catch (error) {
-      // What was subscribed with the key would fall silent.
-      const client = this.clients[this.urls.api.ws];
-      if (client) this.failRequest(client, ({ isPrivate }) => isPrivate, error);
-      throw error;
-    }
+  private async refreshSubscribeKey(subscribeKey: string, params: Dict): Promise<void> {
+    const response = await this.spotPrivatePostSubscribeRefreshKey({ subscribeKey, ...params });
+    if (String(response?.result) === 'true') return;
+    throw new ExchangeError(`${this.id} failed to refresh the SubscribeKey`);
   }
 
   override handleMessage(client: StreamClient, message: Dict) {

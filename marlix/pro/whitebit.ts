@@ -1,5 +1,5 @@
 import { lacks, supports } from '../base/capabilities.ts';
-import { AuthenticationError, BadRequest, ExchangeError } from '../base/errors.ts';
+import { AuthenticationError, BadRequest, ExchangeError, NotSupported } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Strings, Trade } from '../base/records.ts';
@@ -60,6 +60,12 @@ const tradeRoles = { '1': 'maker', '2': 'taker' };
 
 /** An order was placed or has changed; any other event is its end. */
 const eventsOfOpenOrders = new Set<Int>([1, 2]);
+
+/** By the message that subscribes it, how each balance may be asked for. */
+const accountNames = {
+  balanceSpot_subscribe: /^(spot|trade)$/i,
+  balanceMargin_subscribe: /margin|collateral|swap|future|contract|linear|inverse|option/i,
+};
 
 const TICKERS = 'market_subscribe';
 const CANDLES = 'candles_subscribe';
@@ -142,11 +148,13 @@ export class whitebit extends whitebitRest {
     });
   }
 
-  /** Of the trade account; with any other `type` than "spot", of the collateral account. */
+  /** Of the trade account or, where `type` names contracts or margin, of the collateral account. */
   override async watchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, rest] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
     const method = type === 'spot' ? 'balanceSpot_subscribe' : 'balanceMargin_subscribe';
+    const other = [type, rest.account].find((name) => name && !accountNames[method].test(name));
+    if (other) throw new NotSupported(`${this.id} watchBalance() does not support the account ${other}`);
     await this.authenticate();
     return this.watchKeptBalance(balanceStreamOf(method), (feeds) =>
       subscribeByMethod(this, feeds, method, Object.keys(this.currencies), rest),

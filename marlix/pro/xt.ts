@@ -39,6 +39,9 @@ const CONTRACT_LEVELS = 50;
 
 const tokenRefusals = ['invalid_listen_key', 'token expire'];
 
+/** So may the wallet for contracts be asked for. */
+const typesOfContracts = /swap|future|contract|linear|inverse|option/i;
+
 /** XT has a public and a private connection for spot, and two more for contracts. Both kinds share their market ids. */
 export class xt extends xtRest {
   override describe(): Dict {
@@ -166,9 +169,13 @@ export class xt extends xtRest {
     );
   }
 
-  /** The parameter `type` tells whether spot or contracts are meant. */
+  /** The parameter `type` tells whether spot or contracts are meant; no other wallet is streamed. */
   override async watchBalance(params: Dict = {}) {
     await this.loadMarkets();
+    const [type] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
+    if (type !== 'spot' && !typesOfContracts.test(type)) {
+      throw new NotSupported(`${this.id} watchBalance() does not support the type ${type}`);
+    }
     const [kind] = this.kindOfCall('watchBalance', undefined, params);
     return this.watchKeptBalance(`balance/${kind}`, (feeds) =>
       this.subscribe('balance', 'private', 'watchBalance', feeds, params),

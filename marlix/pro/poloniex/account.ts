@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -95,6 +96,9 @@ export class PoloniexStreamAccount extends PoloniexStreamMarketData {
 
   override async watchBalance(params: Dict = {}) {
     await this.loadMarkets();
+    const [type] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
+    const other = [type, params.accountType].find((name) => name && !/^spot$/i.test(name));
+    if (other) throw new NotSupported(`${this.id} watchBalance() does not support the type ${other}`);
     return this.watchKeptBalance('balance', (feeds) => this.watchPrivate('balances', feeds, params));
   }
 

@@ -118,14 +118,20 @@ testStreams(deepcoin, { apiKey: 'key', secret: 'secret', password: 'password' },
       [{ id: '1', side: 'sell', cost: 200, timestamp: 1700000000000 }, { id: '2' }],
     ],
   },
-  'the private streams share a key, and keep what comes while nobody waits': {
+  'the private streams share a key, which is extended in time, and keep what comes while nobody waits': {
+    settings: { streaming: { keepAlive: 0 } },
     call: async (exchange) => [
       ...(await Promise.all([exchange.watchOrders(swap), exchange.watchPositions()])),
       [...exchange.myTrades!],
     ],
-    dialogue: { 'GET /deepcoin/listenkey/acquire': inTurn(key('first', 3600)) },
+    dialogue: {
+      'GET /deepcoin/listenkey/acquire': inTurn(key('first', 3600)),
+      'GET /deepcoin/listenkey/extend?listenkey=first': inTurn(key('first', 5400)),
+    },
     streams: {
       [account('first')]: [
+        { passes: 1_800_000 },
+        { after: 'GET /deepcoin/listenkey/extend?listenkey=first' },
         own('PushTrade', {
           TI: 't',
           OS: '1',

@@ -19,6 +19,7 @@ const push = (topic: string, data: Dict[], more: Dict = {}) => ({
 });
 
 const newKey = 'POST /api/v1/userDataStream';
+const renewal = 'PUT /api/v1/userDataStream';
 const signature = createHmac('sha256', 'secret').update(`timestamp=${now}`).digest('hex');
 const balance = (e: string, ...B: Dict[]) => ({ gets: [{ e, B }] });
 const position = (S: string, P: string) => ({
@@ -108,16 +109,20 @@ testStreams(hashkey, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
   },
 
-  'calls that start together share a key, and every event of a frame is read': {
+  'calls that start together share a key, which is renewed in time, and every event of a frame is read': {
+    settings: { streaming: { keepAlive: 0 } },
     call: (exchange) =>
       Promise.all([exchange.watchOrders(), exchange.watchMyTrades(swap), exchange.watchPositions([swap])]),
     dialogue: {
       [newKey]: inTurn(
         reply({ body: { listenKey: 'k1' }, expects: { body: `timestamp=${now}&signature=${signature}` } }),
       ),
+      [renewal]: inTurn({}),
     },
     streams: {
       [account('k1')]: [
+        { passes: 1_800_000 },
+        { after: renewal },
         {
           gets: [
             {
@@ -235,7 +240,7 @@ testStreams(hashkey, { apiKey: 'key', secret: 'secret' }, markets, {
     ],
     dialogue: {
       [newKey]: inTurn({ listenKey: 'k1' }, { listenKey: 'k2' }, { listenKey: 'k3' }),
-      'PUT /api/v1/userDataStream': reply({ body: { code: '0003' }, expects: { body: /&listenKey=k1&/ } }),
+      [renewal]: reply({ body: { code: '0003' }, expects: { body: /&listenKey=k1&/ } }),
     },
     streams: {
       [account('k1')]: [balance('outboundAccountInfo', { a: 'BTC', f: '2', l: '1' }), { passes: 5000 }],

@@ -1,8 +1,7 @@
-import { expect, vi } from 'vitest';
 import { ExchangeError } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { lbank } from '../../../marlix/pro/lbank.ts';
-import { failureOf, inTurn, now, reply, testStreams } from '../streamingHarness.ts';
+import { failureOf, inTurn, reply, testStreams } from '../streamingHarness.ts';
 
 const stream = 'wss://www.lbkex.net/ws/V2/';
 const symbol = 'BTC/USDT';
@@ -186,11 +185,9 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
 
   'an old key is refreshed; when that fails, what ran on it is subscribed with a new one': {
     call: async (exchange) => {
+      const ticker = exchange.watchTicker(symbol);
       await exchange.watchOrders();
-      vi.setSystemTime(now + 3_300_001);
-      await exchange.watchOrders();
-      vi.setSystemTime(now + 6_600_002);
-      return [await failureOf(exchange.watchOrders()), await exchange.watchOrders()];
+      return [await failureOf(exchange.watchOrders()), await exchange.watchOrders(), await ticker];
     },
     dialogue: {
       [newKey]: inTurn(key('k1'), key('k2')),
@@ -201,15 +198,18 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
     },
     streams: {
       [stream]: [
+        subscribes('tick'),
         listens('k1'),
         order({ uuid: 'o1' }),
+        { passes: 1_800_000 },
         { after: 'POST /v2/subscribe/refresh_key.do' },
-        order({ uuid: 'o2' }),
+        { passes: 1_800_000 },
         listens('k2'),
-        order({ uuid: 'o3' }),
+        order({ uuid: 'o2' }),
+        push('tick', { tick: { latest: 100 } }),
       ],
     },
-    returns: [expect.stringMatching(/lbank failed to refresh the SubscribeKey$/), [{ id: 'o3' }]],
+    returns: ['NetworkError: lbank failed to refresh the SubscribeKey', [{ id: 'o2' }], { last: 100 }],
   },
 
   'an answer that does not say yes gives no key': {

@@ -271,4 +271,13 @@ testStreams(poloniex, { apiKey: 'key', secret: 'secret' }, markets, {
     streams: {},
     returns: Array(5).fill(expect.stringMatching(/^NotSupported/)),
   },
+
+  'a wallet that is not streamed is not replaced by another': {
+    call: (exchange) =>
+      Promise.all(
+        [{ type: 'swap' }, { type: 'margin' }].map((params) => failureOf(exchange.watchBalance(params))),
+      ),
+    streams: {},
+    returns: Array(2).fill(expect.stringMatching(/^NotSupported/)),
+  },
 });

@@ -215,4 +215,15 @@ testStreams(whitebit, credentials, markets, {
     },
     returns: [Object.entries({ BTC: 3, ETH: 4 }), Object.entries({ BTC: 7, USDT: 70 })],
   },
+
+  'an account that is not streamed is not replaced by another': {
+    call: (exchange) =>
+      Promise.all(
+        [{ type: 'funding' }, { account: 'main' }, { type: 'margin', account: 'trade' }].map((params) =>
+          failureOf(exchange.watchBalance(params)),
+        ),
+      ),
+    streams: {},
+    returns: Array(3).fill(expect.stringMatching(/^NotSupported/)),
+  },
 });

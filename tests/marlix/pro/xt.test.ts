@@ -227,4 +227,12 @@ testStreams(xt, { apiKey: 'key', secret: 'secret' }, markets, {
       { spot: { total: { USDT: 10 } }, contract: { total: { USDT: 3 } } },
     ],
   },
+  'a wallet that is not streamed is not replaced by another': {
+    call: (exchange) =>
+      Promise.all(
+        [{ type: 'margin' }, { type: 'funding' }].map((params) => failureOf(exchange.watchBalance(params))),
+      ),
+    streams: {},
+    returns: Array(2).fill(expect.stringMatching(/^NotSupported/)),
+  },
 });
