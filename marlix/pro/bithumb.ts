@@ -94,17 +94,15 @@ export class bithumb extends bithumbRest {
     return this.subscribeTopics(url, feeds.map(asTopic), () => [{ ticket: 'marlix' }, request]);
   }
 
-  /** The private connection, which alone opens with the token. A token serves until it is refused. */
+  /** The private connection, which alone opens with a token: each time with a new one, unless the user has given his. */
   authenticate(params: Dict = {}): StreamClient {
     this.checkRequiredCredentials();
     const url = this.urls.api.ws.privateV2;
-    const obtain = async () => {
+    const handshake = () => {
       const claims = { access_key: this.apiKey, nonce: this.uuid(), timestamp: this.milliseconds() };
-      return this.safeString(this.options.ws, 'token') ?? jwt(claims, this.secret!, this.sha256);
+      const token = this.safeString(this.options.ws, 'token') ?? jwt(claims, this.secret!, this.sha256);
+      return { headers: { authorization: `Bearer ${token}` } };
     };
-    const handshake = async () => ({
-      headers: { authorization: `Bearer ${await this.streamKey('token', { obtain, url })}` },
-    });
     this.useHandshake(url, handshake, { isOptional: true });
     return this.client(url);
   }

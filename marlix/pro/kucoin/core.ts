@@ -71,10 +71,14 @@ export class KucoinStreamCore extends kucoinRest {
     return String(this.nextRequestId());
   }
 
-  /** The address of a classic connection. It is asked for once, and again when its token has expired. */
+  /** The address of a classic connection. Its token lasts for a day, so each new connection gets another. */
   async negotiate(isPrivate: boolean, isContract = false, params: Dict = {}): Promise<string> {
     const connectId = `${isPrivate ? 'private' : 'public'}${isContract ? 'Futures' : ''}` as const;
-    const token = await this.streamKey(connectId, { obtain: () => this.negotiateHelper(connectId, params) });
+    const token = await this.streamKey(connectId, {
+      obtain: () => this.negotiateHelper(connectId, params),
+      endsWithConnection: true,
+      isPublic: !isPrivate,
+    });
     const { endpoint, pingInterval } = this.options.urls[connectId];
     const url = `${endpoint}?${this.urlencode({ token, privateChannel: isPrivate, connectId })}`;
     const client = this.client(url);

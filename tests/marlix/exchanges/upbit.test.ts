@@ -258,6 +258,16 @@ testAdapter(upbit, credentials, markets, {
     },
     returns: [{ status: 'pending' }, { status: 'canceled' }],
   },
+  'a deposit that is examined, or on its way back, is pending': {
+    call: (exchange) => exchange.fetchDeposits(),
+    dialogue: {
+      'GET /v1/deposits': ['SCREENING', 'WAITING_REFUND', 'REFUNDING'].map((state) => ({
+        uuid: state,
+        state,
+      })),
+    },
+    returns: [{ status: 'pending' }, { status: 'pending' }, { status: 'pending' }],
+  },
   'a tiny withdrawal reads the same in body and hash': {
     call: (exchange) => exchange.withdraw('USDT', 0.0000001, 'Tabc', '77', { network: 'trx' }),
     dialogue: { 'POST /v1/withdraws/coin': { uuid: 'w1', type: 'withdraw', state: 'ALMOST_ACCEPTED' } },

@@ -135,7 +135,7 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ id: 'o-price', type: 'market', status: 'closed', filled: 3, average: 151 }],
     ],
   },
-  'a refused token gives way to a new one, which only the private connection carries': {
+  'each private connection opens with a new token, and no other carries one': {
     call: async (exchange) => {
       const nonces = ['first', 'second'];
       exchange.uuid = () => nonces.shift()!;
@@ -154,7 +154,7 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
     },
     streams: {
       [account]: [
-        { refuses: 401 },
+        { refuses: 503 },
         { opens: bearer('second') },
         asks({ type: 'myAsset' }),
         assets('KRW'),
@@ -172,7 +172,7 @@ testStreams(bithumb, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
-      expect.stringMatching(/^AuthenticationError/),
+      expect.stringMatching(/^NetworkError/),
       { total: { KRW: 3, BTC: 3 } },
       [
         {

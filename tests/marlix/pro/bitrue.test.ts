@@ -135,7 +135,7 @@ testStreams(bitrue, { apiKey: 'key', secret: 'secret' }, markets, {
       [account('k1')]: [listens('user_balance_update'), { passes: 5000 }],
       [account('k2')]: [listens('user_balance_update'), balance({ a: 'btc', F: '5', T: 1 })],
     },
-    returns: [expect.stringContaining('does not exist'), { BTC: { free: 5 } }],
+    returns: [expect.stringMatching(/^NetworkError.*does not exist/), { BTC: { free: 5 } }],
   },
 
   'a quiet account stays connected by pongs that nobody asks for': {

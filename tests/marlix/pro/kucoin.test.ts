@@ -249,23 +249,28 @@ testStreams(kucoin, credentials, markets, {
     },
     returns: [[[ts, 2, 4, 1, 3, 9]], [{ id: 't1', symbol: swap }], true],
   },
-  'an address outlives its connection, with its pace of pings, until its token has expired': {
+  'each connection has a token of its own, and its pace of pings': {
     call: async (exchange) => [
       await failureOf(exchange.watchOrders()),
       await failureOf(exchange.watchOrders()),
       await exchange.watchOrders(),
     ],
-    dialogue: { 'POST /api/v1/bullet-private': inTurn(bullet('token-first'), bullet('token-second')) },
+    dialogue: {
+      'POST /api/v1/bullet-private': inTurn(
+        bullet('token-first'),
+        bullet('token-second'),
+        bullet('token-third'),
+      ),
+    },
     streams: {
-      [classic('private', 'token-first')]: [
-        subscribes(1, '/spotMarket/tradeOrders', own),
-        { closes: 1001 },
+      [classic('private', 'token-first')]: [subscribes(1, '/spotMarket/tradeOrders', own), { closes: 1001 }],
+      [classic('private', 'token-second')]: [
         subscribes(2, '/spotMarket/tradeOrders', own),
         { passes: 18_000 },
         { sends: { id: '3', type: 'ping' } },
         { gets: { id: 'private', type: 'error', code: 401, data: 'token is expired' } },
       ],
-      [classic('private', 'token-second')]: [
+      [classic('private', 'token-third')]: [
         subscribes(4, '/spotMarket/tradeOrders', own),
         orderChange({ type: 'open' }),
       ],
@@ -275,6 +280,18 @@ testStreams(kucoin, credentials, markets, {
       'AuthenticationError: kucoin token is expired',
       [{ id: 'o1', status: 'open' }],
     ],
+  },
+  'who is forbidden to connect without a login may come back later': {
+    call: async (exchange) => [await failureOf(exchange.watchTrades(pair)), await exchange.watchTrades(pair)],
+    dialogue: { 'POST /api/v1/bullet-public': inTurn(bullet('token-first'), bullet('token-second')) },
+    streams: {
+      [classic('public', 'token-first')]: [{ refuses: 403 }],
+      [classic('public', 'token-second')]: [
+        subscribes(2, '/market/match:BTC-USDT'),
+        push('/market/match:BTC-USDT', 'trade.l3match', { symbol: 'BTC-USDT', tradeId: 't1' }),
+      ],
+    },
+    returns: [expect.stringMatching(/^NetworkError/), [{ id: 't1', symbol: pair }]],
   },
   'plain and trigger orders stay apart, and a late match is a trade that leaves its order ended': {
     call: async (exchange) => {

@@ -204,6 +204,14 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: { 'POST /api/v1/orders/multi': success({ data: [{ id: 'o1', status: 'fail' }] }) },
     returns: [{ id: 'o1', status: 'rejected' }],
   },
+  'a batch on margin would trade with the own money of the account': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 9 }], {
+        marginMode: 'cross',
+      }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a batch that would place a waiting order at once': {
     call: (exchange) => {
       const params = { stopLossPrice: 8 };
@@ -215,18 +223,19 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
-  'a batch of contract orders is a bare list': {
+  'a batch of contract orders is a bare list, and each has the terms of all': {
     call: (exchange) =>
-      exchange.createOrders([
-        { symbol: 'BTC/USDT:USDT', type: 'market', side: 'buy', amount: 2, params: { clientOid: 'c1' } },
-      ]),
+      exchange.createOrders(
+        [{ symbol: 'BTC/USDT:USDT', type: 'market', side: 'buy', amount: 2, params: { clientOid: 'c1' } }],
+        { leverage: 7, marginMode: 'cross' },
+      ),
     dialogue: {
       'POST https://api-futures.kucoin.com/api/v1/orders/multi': success([
         { symbol: 'XBTUSDTM', orderId: 'o1', code: '300003', msg: 'Balance insufficient' },
         { symbol: 'XBTUSDTM', clientOid: 'c2', code: '500000' },
       ]),
     },
-    body: [{ ...contractOrder, side: 'buy' }],
+    body: [{ ...contractOrder, side: 'buy', leverage: 7, marginMode: 'CROSS' }],
     returns: [
       { id: 'o1', symbol: 'BTC/USDT:USDT', status: 'rejected' },
       { clientOrderId: 'c2', status: undefined },
