@@ -1,5 +1,5 @@
 import { supports } from '../base/capabilities.ts';
-import { AuthenticationError, ExchangeError, NotSupported } from '../base/errors.ts';
+import { AuthenticationError, ExchangeError, NotSupported, OperationFailed } from '../base/errors.ts';
 import type { Dict, Int, Market, Order, Position, Str, Strings, Ticker, Trade } from '../base/records.ts';
 import type { Deferred } from '../base/ws/deferred.ts';
 import type { Feed, MarketFeed } from '../base/ws/feeds.ts';
@@ -174,6 +174,7 @@ export class toobit extends toobitRest {
   async authenticate(params: Dict = {}): Promise<string> {
     this.checkRequiredCredentials();
     const refuse = (cause: unknown) => {
+      if (cause instanceof OperationFailed) throw cause;
       throw new AuthenticationError(`${this.id} ${this.exceptionMessage(cause, false)}`, { cause });
     };
     return this.streamKey('listenKey', {

@@ -1,6 +1,7 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Order, Str } from '../../base/records.ts';
 import { readCancelResults } from '../../protocols/htx/spot.ts';
+import { sendCancels } from '../../protocols/records/manyCancels.ts';
 import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
 
@@ -200,15 +201,43 @@ export class HtxCancel extends HtxOrders {
     return this.parseCancelOrders(this.safeDict(response, 'data', {}));
   }
 
-  /** The exchange cancels a hundred orders at a time and names the next one that is left. */
   override async cancelAllSpotOrders(symbol?: Str, params: Dict = {}) {
     this.refuseCancelOfTriggers('cancelAllOrders', params);
     await this.loadMarkets();
     const [marginMode, query] = this.handleMarginModeAndParams('cancelAllOrders', params);
-    const account = marginMode && {
-      'account-id': await this.fetchAccountIdByType('spot', marginMode, symbol, query),
-    };
-    const request = { symbol: this.marketOrNull(symbol)?.id, ...account, ...query };
+    const isOfCall = this.safeValue2(params, 'marginMode', 'defaultMarginMode') !== undefined;
+    const accountIds = marginMode
+      ? await this.accountIdsToCancel(marginMode, symbol, query, isOfCall)
+      : [undefined];
+    const marketId = this.marketOrNull(symbol)?.id;
+    const cancels = accountIds.map((id) =>
+      this.cancelOpenSpotOrders({ symbol: marketId, 'account-id': id, ...query }),
+    );
+    // Even "not found" may speak of the account, not of its orders.
+    return (await sendCancels(cancels, () => false)).flat();
+  }
+
+  /**
+   * Where the orders of a margin mode rest. On isolated margin, each market has an account of its own. Options may mean
+   * contracts with their mode: if there is no account for it, the orders are plain ones.
+   */
+  private async accountIdsToCancel(
+    marginMode: string,
+    symbol: Str,
+    params: Dict,
+    isOfCall: boolean,
+  ): Promise<Str[]> {
+    const accounts = await this.loadAccounts();
+    const ofMarkets = accounts.filter(({ type }) => type === 'margin').map(({ id }) => id);
+    const isNamed = Boolean(symbol ?? this.safeString2(params, 'accountId', 'account-id'));
+    if (marginMode === 'isolated' && !isNamed && ofMarkets.length > 0) return ofMarkets;
+    // The accounts are known, so this fails only if there is none.
+    const found = this.fetchAccountIdByType('spot', marginMode, symbol, params);
+    return [await (isOfCall ? found : found.catch(() => undefined))];
+  }
+
+  /** The exchange cancels a hundred orders at a time and names the next one that is left. */
+  private async cancelOpenSpotOrders(request: Dict): Promise<Order[]> {
     const results: Order[] = [];
     let hasMore = true;
     while (hasMore) {

@@ -171,7 +171,10 @@ export class MexcCore extends MexcApi {
     return isSpot ? { ...rule, days: Infinity, turns: { page: 'page' } } : rule;
   }
 
-  /** Whether the spot interface serves the call, and the margin mode there. */
+  /**
+   * Whether the spot interface serves the call, and the margin mode there. Only the call itself can name one: where it is
+   * silent, orders are placed as plain ones, whatever the options say.
+   */
   protected handleSpotAndParams(
     methodName: string,
     market?: Market,
@@ -179,7 +182,12 @@ export class MexcCore extends MexcApi {
   ): [isSpot: boolean, marginMode: Str, params: Dict] {
     const [type, afterType] = this.handleMarketTypeAndParams(methodName, market, params);
     const [marginMode, query] = this.handleMarginModeAndParams(methodName, afterType);
-    return [isSpotType(type), type === 'margin' ? 'isolated' : marginMode, query];
+    const namesMargin =
+      params.margin === true ||
+      this.safeString2(params, 'defaultType', 'type') === 'margin' ||
+      this.safeValue2(params, 'marginMode', 'defaultMarginMode') !== undefined;
+    const ownMode = type === 'margin' ? 'isolated' : marginMode;
+    return [isSpotType(type), namesMargin ? ownMode : undefined, query];
   }
 
   /** The range of a contract history; the exchange allows no more than 90 days. */
@@ -219,7 +227,7 @@ export class MexcCore extends MexcApi {
   /** Spot requests carry all their fields in the query. Those of brokers post them, unsigned. */
   private signQuery(url: string, section: string, method: string, fields: Dict): SignedRequest {
     const isPosted = section === 'broker' && method !== 'GET';
-    const { recvWindow, broker } = this.options;
+    const recvWindow = fields.recvWindow ?? this.options.recvWindow;
     const query = this.urlencode({ ...(!isPosted && fields), timestamp: this.nonce(), recvWindow });
     const signature = this.hmac(query, this.secret!, this.sha256);
     return {
@@ -227,7 +235,7 @@ export class MexcCore extends MexcApi {
       method,
       headers: {
         'X-MEXC-APIKEY': this.apiKey,
-        source: broker,
+        source: this.options.broker,
         ...(method !== 'GET' && { 'Content-Type': 'application/json' }),
       },
       ...(isPosted && { body: this.json(fields) }),

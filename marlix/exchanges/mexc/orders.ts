@@ -270,9 +270,8 @@ export class MexcOrders extends MexcOrderQueries {
       throw new NotSupported(`${this.id} createOrders() is only supported for spot markets`);
     }
     const market = this.marketOfBatch('createOrders', orders);
-    const [usualMode] = this.handleMarginModeAndParams('createOrder', params);
     const requests = orders.map(({ type, side, amount, price, params: own }) => {
-      const [marginMode = usualMode, query] = this.handleMarginModeAndParams('createOrder', own);
+      const [marginMode, query] = this.handleMarginModeAndParams('createOrder', own);
       return this.createSpotOrderRequest(market, type, side, amount, price, marginMode, query);
     });
     const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests) });

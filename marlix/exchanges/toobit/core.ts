@@ -83,7 +83,8 @@ export class ToobitCore extends ToobitApi {
 
     this.checkRequiredCredentials();
     const time = {
-      recvWindow: this.safeString(this.options, 'recvWindow', '5000'),
+      recvWindow:
+        this.safeString(params, 'recvWindow') ?? this.safeString(this.options, 'recvWindow', '5000'),
       timestamp: this.milliseconds(),
     };
     // A batch travels as JSON, which is signed together with the query behind it.

@@ -241,6 +241,11 @@ testAdapter(toobit, credentials, markets, {
     dialogue: { 'DELETE /api/v1/spot/order': { orderId: '1', status: 'CANCELED' } },
     returns: { id: '1', status: 'canceled' },
   },
+  'a request is valid for as long as its caller says': {
+    call: (exchange) => exchange.cancelOrder('1', spot, { recvWindow: 800 }),
+    dialogue: { 'DELETE /api/v1/spot/order': { orderId: '1', status: 'CANCELED' } },
+    body: /&recvWindow=800&timestamp=\d+&signature=/,
+  },
   'one that came too late is not': {
     call: (exchange) => exchange.cancelOrder('1', swap),
     dialogue: { 'DELETE /api/v1/futures/order': { status: 'FILLED' } },

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect } from 'vitest';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { toobit } from '../../../marlix/pro/toobit.ts';
-import { failureOf, inTurn, testStreams } from '../streamingHarness.ts';
+import { failureOf, inTurn, reply, testStreams } from '../streamingHarness.ts';
 
 const quotes = 'wss://stream.toobit.com/quote/ws/v1';
 const account = (key: string) => `wss://stream.toobit.com/api/v1/ws/${key}`;
@@ -135,9 +135,10 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
   'a refused key is asked for again; then one key serves orders and the trades of a symbol': {
     call: async (exchange) => [
       await failureOf(exchange.watchOrders()),
+      await failureOf(exchange.watchOrders()),
       ...(await Promise.all([exchange.watchOrders(), exchange.watchMyTrades(swap)])),
     ],
-    dialogue: { [newKey]: inTurn({ code: 12345, msg: 'no' }, { listenKey: 'k1' }) },
+    dialogue: { [newKey]: inTurn(reply({ status: 503 }), { code: 12345, msg: 'no' }, { listenKey: 'k1' }) },
     streams: {
       [account('k1')]: [
         { sends: {} },
@@ -175,6 +176,7 @@ testStreams(toobit, { apiKey: 'key', secret: 'secret' }, markets, {
       ],
     },
     returns: [
+      expect.stringMatching(/^ExchangeNotAvailable: toobit POST/),
       expect.stringMatching(/^AuthenticationError: toobit \[ExchangeError\] toobit/),
       [
         {

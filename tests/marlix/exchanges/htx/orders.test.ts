@@ -317,6 +317,32 @@ testAdapter(htx, settings, markets, {
     dialogue: { 'POST /v1/order/orders/batchCancelOpenOrders?*': ok({ 'next-id': -1 }) },
     body: { symbol: 'btcusdt', 'account-id': '3' },
   },
+  'those of every market on isolated margin, also after one account has failed': {
+    call: (exchange) => exchange.cancelAllOrders(undefined, { marginMode: 'isolated' }),
+    settings: {
+      accounts: [...settings.accounts, { id: '5', type: 'margin', info: { subtype: 'ethusdt' } }],
+    },
+    dialogue: {
+      'POST /v1/order/orders/batchCancelOpenOrders?*': inTurn(
+        reply({
+          expects: { body: { 'account-id': '4' } },
+          body: { status: 'error', 'err-code': 'base-record-invalid' },
+        }),
+        reply({ expects: { body: { 'account-id': '5' } }, body: ok({ 'next-id': -1 }) }),
+      ),
+    },
+    throws: new OrderNotFound(),
+  },
+  'plain ones where only the options name a margin mode, and no account has it': {
+    call: async (exchange) => [
+      await exchange.cancelAllOrders(),
+      await outcomeOf(() => exchange.cancelAllOrders(undefined, { marginMode: 'isolated' })),
+    ],
+    settings: { accounts: [{ id: '2', type: 'spot', info: {} }], options: { defaultMarginMode: 'isolated' } },
+    dialogue: { 'POST /v1/order/orders/batchCancelOpenOrders?*': ok({ 'next-id': -1 }) },
+    body: {},
+    returns: [[{}], { error: { message: 'htx could not find a margin account' } }],
+  },
   'the switch that cancels everything never fires early': {
     call: (exchange) => exchange.cancelAllOrdersAfter(10_001),
     dialogue: { 'POST /v2/algo-orders/cancel-all-after?*': { code: 200 } },

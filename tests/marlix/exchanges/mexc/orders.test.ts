@@ -449,6 +449,24 @@ testAdapter(mexc, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'spot orders are found where they were placed, whatever the options say of margin': {
+    call: async (exchange) => {
+      const found = await exchange.fetchOpenOrders();
+      return [...found, await exchange.cancelOrder('o1', 'BTC/USDT', { recvWindow: 800 })];
+    },
+    settings: { options: { defaultType: 'margin', defaultMarginMode: 'cross' } },
+    dialogue: {
+      'GET /api/v3/openOrders?*': [{ orderId: 'o1', status: 'NEW' }],
+      'DELETE /api/v3/order?symbol=BTCUSDT&orderId=o1&recvWindow=800&timestamp=*': {
+        orderId: 'o1',
+        status: 'CANCELED',
+      },
+    },
+    returns: [
+      { id: 'o1', status: 'open' },
+      { id: 'o1', status: 'canceled' },
+    ],
+  },
   'orders of isolated margin are cancelled on the spot interface': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { type: 'margin' }),
     dialogue: {
