@@ -327,7 +327,9 @@ export class BybitDerivatives extends BybitPositions {
     const response = await this.privatePostV5AssetExchangeConvertExecute(request);
     const raw = this.safeDict(response, 'result', {});
     if (raw.exchangeStatus === 'failure') throw new ExchangeError(`${this.id} ${this.json(response)}`);
-    return this.parseConversion(raw);
+    const conversion = this.parseConversion(raw);
+    this.requireProof('createConvertTrade', conversion.id);
+    return conversion;
   }
 
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {

@@ -77,9 +77,10 @@ export class BybitMarketData extends BybitBalance {
       timestamp: this.safeInteger(raw, 'time'),
       high: this.safeString(raw, 'highPrice24h'),
       low: this.safeString(raw, 'lowPrice24h'),
-      bid: this.safeString(raw, 'bid1Price'),
+      // Streamed tickers of options have names of their own.
+      bid: this.safeString2(raw, 'bid1Price', 'bidPrice'),
       bidVolume: this.safeString2(raw, 'bidSize', 'bid1Size'),
-      ask: this.safeString(raw, 'ask1Price'),
+      ask: this.safeString2(raw, 'ask1Price', 'askPrice'),
       askVolume: this.safeString2(raw, 'askSize', 'ask1Size'),
       open: this.safeString(raw, 'prevPrice24h'),
       last: this.safeString(raw, 'lastPrice'),

@@ -399,8 +399,7 @@ export class BybitOrders extends BybitMarketData {
     const [, isUnifiedAccount] = await this.isUnifiedEnabled();
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       this.refusePositionExits('createOrders', own);
-      const terms = this.market(symbol).spot ? { marginMode: params.marginMode, ...own } : own;
-      return this.createOrderRequest(symbol, type, side, amount, price, terms, isUnifiedAccount);
+      return this.createOrderRequest(symbol, type, side, amount, price, own, isUnifiedAccount);
     });
     const batch = this.batchOf('createOrders', orders, requests, params);
     const response = await this.privatePostV5OrderCreateBatch(batch);

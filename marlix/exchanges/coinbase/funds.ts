@@ -301,7 +301,14 @@ export class CoinbaseFunds extends CoinbaseAccounts {
   ) {
     await this.loadMarkets();
     const request = { trade_id: id, from_account: fromCode, to_account: toCode, ...params };
-    return this.parseTradeOf(await this.v3PrivatePostBrokerageConvertTradeTradeId(request));
+    const conversion = this.parseTradeOf(await this.v3PrivatePostBrokerageConvertTradeTradeId(request));
+    const { status, cancellation_reason: reason = {} } = conversion.info;
+    if (/cancel/i.test(status)) {
+      // The reason alone, for the record holds personal data.
+      throw new ExchangeError(`${this.id} createConvertTrade() was canceled: ${this.json(reason)}`);
+    }
+    this.requireProof('createConvertTrade', conversion.id);
+    return conversion;
   }
 
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {

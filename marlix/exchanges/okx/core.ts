@@ -228,14 +228,17 @@ export class OkxCore extends OkxApi {
     };
   }
 
-  /** Gives new orders an id and the broker's tag; a repetition of the request signs the same parameters again. */
+  /**
+   * Gives new orders an id, and the broker's tag if they have none; a repetition of the request signs the same parameters
+   * again.
+   */
   private nameOrders(path: string, params: Params): void {
     const isAlgo = path === 'trade/order-algo';
     const nameOf = (order: Dict): Dict => {
       if (this.textOf(order, 'clOrdId')) return {};
       const tag = this.safeString(this.options, 'brokerId', defaultBrokerId);
       const clOrdId = (isAlgo && this.textOf(order, 'algoClOrdId')) || tag + this.uuid16();
-      return { clOrdId, tag, ...(isAlgo && { algoClOrdId: clOrdId }) };
+      return { clOrdId, tag: order.tag ?? tag, ...(isAlgo && { algoClOrdId: clOrdId }) };
     };
     if (!Array.isArray(params)) Object.assign(params, nameOf(params));
     else for (const [index, order] of params.entries()) params[index] = { ...order, ...nameOf(order) };

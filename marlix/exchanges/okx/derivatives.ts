@@ -22,6 +22,9 @@ import { OkxPositions } from './positions.ts';
 const HOUR = 3_600_000;
 const YEAR = 365 * 24 * HOUR;
 
+/** Of conversions. */
+const LONGEST_PAGE = 100;
+
 /** Borrowing, open interest, settlements, options, conversions and the ratio of long to short accounts. */
 export class OkxDerivatives extends OkxPositions {
   override async fetchCrossBorrowRates(params: Dict = {}) {
@@ -389,14 +392,29 @@ export class OkxDerivatives extends OkxPositions {
     if (raw.state === 'rejected') {
       throw new ExchangeError(`${this.id} createConvertTrade() was rejected: ${this.json(raw)}`);
     }
-    return this.parseConversion({ ...pair, ...raw });
+    const conversion = this.parseConversion({ ...pair, ...raw });
+    this.requireProof('createConvertTrade', conversion.id);
+    return conversion;
   }
 
+  /** Finds a conversion by the id that the client has given it, or by the one that `createConvertTrade` gives. */
   override async fetchConvertTrade(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    return this.parseConversion(
-      this.firstOf(await this.privateGetAssetConvertHistory({ clTReqId: id, ...params })),
-    );
+    const response = await this.privateGetAssetConvertHistory({ clTReqId: id, ...params });
+    const [named] = this.dataOf(response);
+    return this.parseConversion(named ?? (await this.findConversion(id, this.omit(params, 'clTReqId'))));
+  }
+
+  /** The exchange cannot be asked for its own ids: they are looked for in its history, page after page. */
+  private async findConversion(id: string, { after, ...params }: Dict): Promise<Dict> {
+    const page = this.dataOf(await this.privateGetAssetConvertHistory({ ...params, after }));
+    const found = page.find(({ tradeId }) => tradeId === id);
+    if (found) return found;
+    const oldest = this.textOf(page.at(-1), 'ts');
+    if (page.length < LONGEST_PAGE || oldest === after) {
+      throw new ExchangeError(`${this.id} fetchConvertTrade() found no conversion ${id}`);
+    }
+    return this.findConversion(id, { ...params, after: oldest });
   }
 
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -1,5 +1,5 @@
-import { NotSupported } from '../../base/errors.ts';
-import type { Dict, Int, Market, Order, Position, Str, Strings, Trade } from '../../base/records.ts';
+import { ExchangeError, NotSupported } from '../../base/errors.ts';
+import type { Dict, Int, Market, Order, Str, Strings, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import { BybitStreamBooks } from './books.ts';
@@ -71,21 +71,29 @@ export class BybitStreamAccount extends BybitStreamBooks {
     const url = await this.getUrlByMarketType(symbols?.[0], true, 'watchPositions', params);
     await this.authenticate(url);
     const subscribe = (feeds: Feed[]) => this.watchPrivate(url, feeds, ['position'], params);
-    return this.watchKeptPositions('positions', symbols, since, limit, subscribe, {
+    const source = this.positionsSnapshot(url);
+    return this.watchKeptPositions('positions', symbols, since, limit, subscribe, source);
+  }
+
+  /** Not everybody may see options: then the other lists count, and the options that are held stay. */
+  private positionsSnapshot(url: string) {
+    let tellsOptions = true;
+    const load = (terms: Dict) => this.fetchPositions(undefined, terms);
+    // There may be more of them than stand on a page.
+    const loadOptions = () =>
+      load({ type: 'option', paginate: true, maxRetries: 0 }).catch((error) => {
+        if (!(error instanceof ExchangeError)) throw error;
+        tellsOptions = false;
+        return [];
+      });
+    const contracts = ['linear', 'inverse'].map((subType) => ({ type: 'swap', subType }));
+    return {
       url,
-      load: () => this.loadPositionsSnapshot(),
-      covers: (market) => this.isInPositionsSnapshot(market),
-    });
-  }
-
-  private async loadPositionsSnapshot(): Promise<Position[]> {
-    const load = (subType: string) => this.fetchPositions(undefined, { type: 'swap', subType });
-    return (await Promise.all([load('linear'), load('inverse')])).flat();
-  }
-
-  /** Of the linear contracts the exchange lists those of one settle currency at a time. */
-  private isInPositionsSnapshot({ option, inverse, settle }: Market): boolean {
-    return !option && (inverse || settle === this.settlementFilter({}).settleCoin);
+      load: async () => (await Promise.all([...contracts.map(load), loadOptions()])).flat(),
+      // Of the linear contracts the exchange lists those of one settle currency at a time.
+      covers: ({ option, inverse, settle }: Market) =>
+        option ? tellsOptions : inverse || settle === this.settlementFilter({}).settleCoin,
+    };
   }
 
   override async unWatchPositions(symbols?: Strings, params: Dict = {}): Promise<unknown> {
@@ -102,6 +110,9 @@ export class BybitStreamAccount extends BybitStreamBooks {
   override async watchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, afterType] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
+    if (/^fund(ing)?$/i.test(type)) {
+      throw new NotSupported(`${this.id} watchBalance() does not support the funding account`);
+    }
     const [subType, rest] = this.handleSubTypeAndParams('watchBalance', undefined, afterType);
     const url = await this.getUrlByMarketType(undefined, true, 'watchBalance', rest);
     const names = privateTopics[this.getPrivateType(url)].balance;

@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
@@ -19,6 +20,10 @@ type OrderKind = typeof plainOrders | typeof algoOrders;
 /** The balance, orders, own trades, positions and own liquidations. */
 export class OkxStreamAccount extends OkxStreamBooks {
   override async watchBalance(params: Dict = {}) {
+    const [type] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
+    if (/^fund(ing)?$/i.test(type)) {
+      throw new NotSupported(`${this.id} watchBalance() does not support the funding account`);
+    }
     await this.loadMarkets();
     await this.authenticate();
     return this.watchKeptBalance('balance', (feeds) =>

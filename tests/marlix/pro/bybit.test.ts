@@ -27,10 +27,11 @@ const book = (depth: number, type: string, b: string[], a: string[] = []) =>
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 
 const [callId, putId] = ['BTC-27JUN25-60000-C', 'BTC-27JUN25-60000-P'];
+const put = 'BTC/USDC:USDC-250627-60000-P';
 const coins = 'ABCDEFGHIJK'.split('');
 const moreMarkets = [
   ...markets,
-  { id: putId, symbol: 'BTC/USDC:USDC-250627-60000-P' },
+  { id: putId, symbol: put },
   ...coins.map((coin) => ({ id: `${coin}USDT`, symbol: `${coin}/USDT` })),
 ];
 
@@ -234,6 +235,22 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
       true,
     ],
   },
+  'a ticker of an option has its best prices, too': {
+    call: (exchange) => exchange.watchTicker(put),
+    streams: {
+      [linear.replace('linear', 'option')]: [
+        subscribes(1, `tickers.${putId}`),
+        push(`tickers.${putId}`, {
+          symbol: putId,
+          bidPrice: '5',
+          bidSize: '2',
+          askPrice: '10',
+          askSize: '3',
+        }),
+      ],
+    },
+    returns: { symbol: put, bid: 5, bidVolume: 2, ask: 10, askVolume: 3 },
+  },
   'a spot subscription names ten topics at most': {
     call: (exchange) => exchange.watchTickers(coins.map((coin) => `${coin}/USDT`)),
     streams: {
@@ -307,16 +324,23 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
     },
     returns: [{ BTC: { free: 3, used: 2, total: 5 }, timestamp: ts }, { BTC: { free: 1, total: 1 } }],
   },
-  'the USDC account of a classic user has no balance to watch': {
+  'neither the USDC account of a classic user nor the funding account has a balance to watch': {
     settings: classic,
-    call: (exchange) => exchange.watchBalance({ settle: 'USDC' }),
+    call: (exchange) =>
+      Promise.all(
+        [{ settle: 'USDC' }, { type: 'funding' }, { type: 'FUND' }].map((params) =>
+          failureOf(exchange.watchBalance(params)),
+        ),
+      ),
     streams: {},
-    throws: new NotSupported(),
+    returns: Array(3).fill(expect.stringMatching(/^NotSupported/)),
   },
   'after a new connection the snapshot closes only positions that it would have listed': {
     call: async (exchange) => [
       await sizesOf(exchange.watchPositions()),
       await sizesOf(exchange.watchPositions()),
+      await failureOf(exchange.watchPositions()),
+      (await sizesOf(exchange.watchPositions())).toSorted(),
       await failureOf(exchange.watchPositions()),
       (await sizesOf(exchange.watchPositions())).toSorted(),
     ],
@@ -326,6 +350,11 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
         listed(),
       ),
       'GET /v5/position/list?limit=200&category=inverse': listed(),
+      'GET /v5/position/list?limit=200&category=option': inTurn(
+        listed(position(putId, 'Buy', '4')),
+        { retCode: 10005, retMsg: 'Permission denied' },
+        listed(),
+      ),
     },
     streams: {
       [account]: [
@@ -334,13 +363,19 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
         push('position', [position('BTCUSDT', 'Sell', '1'), position('BTCPERP', 'Buy', '3')]),
         { closes: 1000 },
         ...loggedIn,
+        subscribes(4, 'position'),
+        { closes: 1000 },
+        ...loggedIn,
       ],
     },
     returns: [
-      [`${swap} long 2`],
+      [`${swap} long 2`, `${put} long 4`],
       [`${swap} long 0`, `${swap} short 1`, 'BTC/USDC:USDC long 3'],
       expect.stringMatching(/^NetworkError/),
-      ['BTC/USDC:USDC long 3', `${swap} long 0`, `${swap} short 0`],
+      // The list of options was refused, so none of them has ended.
+      ['BTC/USDC:USDC long 3', `${put} long 4`, `${swap} long 0`, `${swap} short 0`],
+      expect.stringMatching(/^NetworkError/),
+      ['BTC/USDC:USDC long 3', `${put} long 0`, `${swap} long 0`, `${swap} short 0`],
     ],
   },
   'each order gets its own answer, and a refusal for lack of a right leaves the login': {

@@ -277,6 +277,12 @@ testStreams(okx, credentials, numbered, {
       },
       returns: [{ BTC: { used: 0.5 }, total: { BTC: 2, USDT: 9 } }, [{ side: 'short', contracts: 0 }], 1],
     },
+  'the funding account has no balance to watch': {
+    call: (exchange) =>
+      Promise.all(['funding', 'FUND'].map((type) => failureOf(exchange.watchBalance({ type })))),
+    streams: {},
+    returns: Array(2).fill(expect.stringMatching(/^NotSupported/)),
+  },
   'a coin that no page of a snapshot lists any more is gone, and no page undoes a later change': {
     call: async (exchange) => {
       const next = async () => (await exchange.watchBalance()).total;

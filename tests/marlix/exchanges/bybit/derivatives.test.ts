@@ -1,6 +1,7 @@
 import {
   ArgumentsRequired,
   BadRequest,
+  BadResponse,
   ExchangeError,
   NotSupported,
   OperationFailed,
@@ -292,5 +293,10 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
       'POST /v5/asset/exchange/convert-execute': answer({ quoteTxId: 'q1', exchangeStatus: 'failure' }),
     },
     throws: new ExchangeError(),
+  },
+  'nor is an answer without an id': {
+    call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 100),
+    dialogue: { 'POST /v5/asset/exchange/convert-execute': answer({}) },
+    throws: new BadResponse(),
   },
 });

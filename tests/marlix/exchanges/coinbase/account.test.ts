@@ -380,6 +380,25 @@ testAdapter(coinbase, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired('coinbase fetchConvertTrade() requires a toCode parameter'),
   },
+  'a conversion that was canceled is an error that tells nothing but the reason': {
+    call: (exchange) => exchange.createConvertTrade('c1', 'USDC', 'EUR', 1),
+    dialogue: {
+      'POST /api/v3/brokerage/convert/trade/c1': {
+        trade: {
+          id: 'c1',
+          status: 'TRADE_STATUS_CANCELED',
+          cancellation_reason: { message: 'Limit exceeded' },
+          source: { fedwire: { account_holder: { legal_name: 'Ada' } } },
+        },
+      },
+    },
+    throws: new ExchangeError('coinbase createConvertTrade() was canceled: {"message":"Limit exceeded"}'),
+  },
+  'an answer without an id is no conversion': {
+    call: (exchange) => exchange.createConvertTrade('c1', 'USDC', 'EUR', 1),
+    dialogue: { 'POST /api/v3/brokerage/convert/trade/c1': { trade: {} } },
+    throws: new BadResponse(),
+  },
   'candles reach back from the wanted end': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USD', '1h', undefined, 500, { until: 1735700400000 }),
     dialogue: {

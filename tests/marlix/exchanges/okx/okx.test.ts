@@ -13,6 +13,7 @@ import { inTurn, now, outcomeOf, reply, testAdapter } from '../../harness.ts';
 import { credentials, markets, success } from './fixtures.ts';
 
 const instruments = '/api/v5/public/instruments';
+const conversions = '/api/v5/asset/convert/history';
 const DAY = 86_400_000;
 const chain = { ccy: 'USDT', name: 'Tether', canDep: true, canWd: true, wdTickSz: '6', minWd: '1' };
 
@@ -125,13 +126,22 @@ testAdapter(okx, credentials, markets, {
       'ok-access-sign': 'qZMF4hP5i8hTKIeMAKseJqC9oyMhvgWB/aBPOwiou4g=',
     },
   },
-  'a repeated order keeps its id': {
-    call: (exchange) => exchange.privatePostTradeBatchOrders([{ instId: 'BTC-USDT' }]),
+  'a repeated order keeps its id, and a tag that the caller has given it': {
+    call: (exchange) =>
+      exchange.privatePostTradeBatchOrders([{ instId: 'BTC-USDT' }, { instId: 'ETH-USDT', tag: 'mine' }]),
     settings: { options: { maxRetriesOnFailure: 1, brokerId: 'tag' }, uuid16: countingIds() },
     dialogue: {
       'POST /api/v5/trade/batch-orders': inTurn(
         reply({ status: 429, body: { code: '50011' } }),
-        reply({ body: success(), expects: { body: [{ instId: 'BTC-USDT', clOrdId: 'tag1', tag: 'tag' }] } }),
+        reply({
+          body: success(),
+          expects: {
+            body: [
+              { instId: 'BTC-USDT', clOrdId: 'tag1', tag: 'tag' },
+              { instId: 'ETH-USDT', clOrdId: 'tag2', tag: 'mine' },
+            ],
+          },
+        }),
       ),
     },
   },
@@ -441,10 +451,35 @@ testAdapter(okx, credentials, markets, {
     body: { quoteId: 'q1', baseCcy: 'BTC', quoteCcy: 'USDT', side: 'buy', szCcy: 'USDT', sz: '30' },
     throws: new ExchangeError(),
   },
+  'an answer without an id is no conversion': {
+    call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 30),
+    dialogue: {
+      'GET /api/v5/asset/convert/currency-pair?fromCcy=USDT&toCcy=BTC': success({ baseCcy: 'BTC' }),
+      'POST /api/v5/asset/convert/trade': success(),
+    },
+    throws: new BadResponse(),
+  },
+  "a conversion is found by the client's id, or else by the exchange's own": {
+    call: async (exchange) => [
+      await exchange.fetchConvertTrade('mine'),
+      await exchange.fetchConvertTrade('t100'),
+      await outcomeOf(() => exchange.fetchConvertTrade('t101')),
+    ],
+    dialogue: {
+      [`GET ${conversions}?clTReqId=mine`]: success({ tradeId: 't5', clTReqId: 'mine' }),
+      [`GET ${conversions}?clTReqId=t100`]: success(),
+      [`GET ${conversions}?clTReqId=t101`]: success(),
+      [`GET ${conversions}`]: success(
+        ...Array.from({ length: 100 }, (_, index) => ({ tradeId: `t${index}`, ts: String(200 - index) })),
+      ),
+      [`GET ${conversions}?after=101`]: success({ tradeId: 't100', ts: '100' }),
+    },
+    returns: [{ id: 't5' }, { id: 't100', timestamp: 100 }, { error: expect.any(ExchangeError) }],
+  },
   'a purchase swaps the currencies of a conversion': {
     call: (exchange) => exchange.fetchConvertTradeHistory('USDT'),
     dialogue: {
-      'GET /api/v5/asset/convert/history?limit=100': success({
+      [`GET ${conversions}?limit=100`]: success({
         side: 'buy',
         baseCcy: 'BTC',
         quoteCcy: 'USDT',
