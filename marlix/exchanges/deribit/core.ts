@@ -18,11 +18,9 @@ const bankruptcies = {
   picks: 'since until',
   turns: { cursor: 'continuation', from: 'continuation' },
 };
-/** By itself, the exchange gives ten. */
-const trades = { most: 1000, asksMost: true, days: Infinity };
 const listRules = {
-  fetchTrades: trades,
-  fetchMyTrades: trades,
+  fetchTrades: { most: 1000, days: Infinity },
+  fetchMyTrades: { most: 1000, days: Infinity },
   fetchOpenOrders: { most: Infinity, picks: 'until' },
   // An offset, even of none, has both its lists asked for.
   fetchClosedOrders: { ...timeless, using: { offset: 0 } },

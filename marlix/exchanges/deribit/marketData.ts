@@ -97,7 +97,8 @@ export class DeribitMarketData extends DeribitMarkets {
       instrument_name: market.id,
       include_old: true,
       start_timestamp: since,
-      count: limit,
+      // By itself, the exchange gives ten.
+      count: limit ?? 1000,
       end_timestamp: until,
       ...query,
     };

@@ -66,7 +66,7 @@ export class DeribitOrderQueries extends DeribitOrders {
     const [scope, afterScope] = this.scopeAndParams('fetchMyTrades', market, params);
     const [until, query] = this.handleParamInteger2(afterScope, 'until', 'end_timestamp');
     const range = { start_timestamp: since, end_timestamp: until };
-    const request = { include_old: true, count: limit, ...scope, ...range, ...query };
+    const request = { include_old: true, count: limit ?? 1000, ...scope, ...range, ...query };
     const [latest, byTime] = market
       ? (['privateGetGetUserTradesByInstrument', 'privateGetGetUserTradesByInstrumentAndTime'] as const)
       : (['privateGetGetUserTradesByCurrency', 'privateGetGetUserTradesByCurrencyAndTime'] as const);

@@ -256,6 +256,14 @@ testAdapter(deribit, credentials, markets, {
         { id: 'BTC-5APR24-60000-P', symbol: 'BTC/USD:BTC-240405-60000-P' },
       ],
     },
+  'trades come by the thousand, also from a given number on': {
+    call: (exchange) => exchange.fetchTrades(swap, undefined, undefined, { start_seq: 7 }),
+    dialogue: {
+      'GET /api/v2/public/get_last_trades_by_instrument?instrument_name=BTC-PERPETUAL&include_old=true&count=1000&start_seq=7':
+        { result: { trades: [{ trade_id: 'a', timestamp: 6 }] } },
+    },
+    returns: [{ id: 'a' }],
+  },
   'old records are asked for apart, unless the first answer is cut off': {
     call: async (exchange) => [
       await exchange.fetchMyTrades(swap, 5),
