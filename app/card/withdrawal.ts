@@ -86,7 +86,7 @@ function checkBeforeSigning(adapter: Adapter, check: () => void): void {
 
 /** Only a whole answer with a result code of the exchange says that nothing was sent, unless it tells of a failure. */
 function isRefusal(error: unknown, message: string): boolean {
-  const [, code] = /"ret_?code":\s*"?(\d+)"?\s*[,}]/i.exec(message) ?? [];
+  const [, code] = /"ret_?code":\s*"?(\d+)\b.*\}/is.exec(message) ?? [];
   const isFailure =
     error instanceof BadResponse ||
     error instanceof RequestTimeout ||
