@@ -32,7 +32,7 @@ export class AscendexOrders extends AscendexOrderQueries {
     this.createOrderRequest(...order);
   }
 
-  /** Of one spot market. If one of them is on margin, all are. Only the parameters of the orders themselves count. */
+  /** Of one spot market. If one of them is on margin, all are. Of `params`, only `marginMode` counts. */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     const group = await this.loadGroup();
     const market = this.marketOfBatch('createOrders', orders);
@@ -43,9 +43,9 @@ export class AscendexOrders extends AscendexOrderQueries {
       );
     }
     this.refuseUnreadParameters('createOrders', params);
-    if (this.safeString2(params, 'marginMode', 'defaultMarginMode') || params.type === 'margin') {
+    if (params.defaultMarginMode || params.type === 'margin') {
       throw new NotSupported(
-        `${this.id} createOrders() reads the margin mode from the params of each order only`,
+        `${this.id} createOrders() reads the margin mode of a batch from marginMode only`,
       );
     }
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>

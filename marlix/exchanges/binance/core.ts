@@ -82,7 +82,7 @@ export class BinanceCore extends BinanceApi {
         },
       },
       listRules: {
-        fetchBorrowInterest: { most: 100, days: 30, turns: { page: 'current' } },
+        fetchBorrowInterest: { most: 100, asksMost: true, days: 30, turns: { page: 'current' } },
         fetchBorrowRateHistory: { page: 93, days: 29 },
         fetchCanceledAndClosedOrders: { most: 1000, picks: 'kind' },
         fetchCanceledOrders: { most: 1000, picks: 'kind' },

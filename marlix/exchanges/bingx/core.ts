@@ -215,10 +215,11 @@ export class BingxCore extends BingxApi {
     };
   }
 
-  /** Writes each list as "[a,b]", in place. */
+  /** Writes each list as "[a,b]", in place, and one that holds dictionaries as JSON. */
   parseParams(params: Dict): Dict {
     for (const [key, value] of Object.entries(params)) {
-      if (Array.isArray(value)) params[key] = `[${value.join(',')}]`;
+      if (!Array.isArray(value)) continue;
+      params[key] = value.some(this.isDictionary) ? this.json(value) : `[${value.join(',')}]`;
     }
     return params;
   }

@@ -61,7 +61,7 @@ export class BitgetOrders extends BitgetOrderRequests {
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
     this.refuseUnreadParameters('createOrders', params);
-    const sharedMode = this.safeString2(params, 'marginMode', 'defaultMarginMode');
+    const sharedMode = this.safeString(params, 'defaultMarginMode');
     const entries = orders.map((order) => ({
       ...order,
       params: { marginMode: sharedMode, ...order.params },

@@ -104,14 +104,22 @@ export class CoinexFunds extends CoinexOrders {
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.v2PrivateGetAssetsDepositHistory({ ccy: currency?.id, limit, ...params });
+    const response = await this.v2PrivateGetAssetsDepositHistory({
+      ccy: currency?.id,
+      limit: this.pageLength(limit, params),
+      ...params,
+    });
     return this.parseTransactions(response.data, currency, since, limit);
   }
 
   override async fetchWithdrawals(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const response = await this.v2PrivateGetAssetsWithdraw({ ccy: currency?.id, limit, ...params });
+    const response = await this.v2PrivateGetAssetsWithdraw({
+      ccy: currency?.id,
+      limit: this.pageLength(limit, params),
+      ...params,
+    });
     return this.parseTransactions(response.data, currency, since, limit);
   }
 

@@ -68,7 +68,7 @@ export class CoinexMargin extends CoinexFunds {
     const market = this.marketOrNull(symbol);
     const response = await this.v2PrivateGetAssetsMarginBorrowHistory({
       market: market?.id,
-      limit,
+      limit: this.pageLength(limit, params),
       ...params,
     });
     return this.filterByCurrencySinceLimit(

@@ -49,7 +49,12 @@ export class CoinexOrderQueries extends CoinexBalance {
     const [type, afterType] = this.handleMarketTypeAndParams('fetchOrdersByStatus', market, afterTrigger);
     const [account, query] = this.accountAndParams('fetchOrdersByStatus', type, afterType);
     const endpoint = `v2PrivateGet${familyOf(type)}${orderLists[status]!}${kindOf(isTrigger)}` as const;
-    const response = await this[endpoint]({ market: market?.id, limit, market_type: account, ...query });
+    const response = await this[endpoint]({
+      market: market?.id,
+      limit: this.pageLength(limit, query),
+      market_type: account,
+      ...query,
+    });
     return this.parseOrders(this.safeList(response, 'data'), market, since, limit);
   }
 
@@ -120,10 +125,15 @@ export class CoinexOrderQueries extends CoinexBalance {
   protected historyRequest(terms: Dict, since: Int, limit: Int, params: Dict): Dict {
     const [request, query] = this.handleUntilOption(
       'end_time',
-      { ...terms, start_time: since, limit },
+      { ...terms, start_time: since, limit: this.pageLength(limit, params) },
       params,
     );
     return { ...request, ...query };
+  }
+
+  /** Without a limit, ten records would come. Who turns the pages himself counts on their usual length. */
+  protected pageLength(limit: Int, { page }: Dict): Int {
+    return limit ?? (this.valueIsDefined(page) ? undefined : 100);
   }
 
   /** The entries of a batch answer in the order of the request, each with a code of its own. */

@@ -47,8 +47,10 @@ export class CoinexOrders extends CoinexOrderRequests {
     await this.loadMarkets();
     const market = this.marketOfBatch('createOrders', orders);
     this.refuseUnreadParameters('createOrders', params);
-    if (params.marginMode || params.margin) {
-      throw new NotSupported(`${this.id} createOrders() takes the margin mode from the params of each order`);
+    if (params.margin) {
+      throw new NotSupported(
+        `${this.id} createOrders() reads the margin mode of a batch from marginMode only`,
+      );
     }
     for (const order of orders) this.checkBatchOrder(market, order);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) =>

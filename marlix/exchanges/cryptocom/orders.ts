@@ -260,14 +260,12 @@ export class CryptocomOrders extends CryptocomMarketData {
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     const {
       contingency_type = 'LIST',
-      marginMode,
       margin,
       ...query
     } = this.refuseUnreadParameters('createOrders', params);
     await this.loadMarkets();
     const entries = orders.map((order) =>
       this.createAdvancedOrderRequest(order.symbol, order.type, order.side, order.amount, order.price, {
-        marginMode,
         margin,
         ...order.params,
       }),

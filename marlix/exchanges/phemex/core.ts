@@ -25,8 +25,8 @@ const postsWithQuery = new Set([
 ]);
 
 const byOffset = { offset: 'offset' };
-/** They know no times, and tell no more than asked for. */
-const payments = { least: 200, most: 200, picks: 'since until', turns: byOffset, using: { limit: 200 } };
+/** They know no times, and without a limit only twenty records would come. */
+const payments = { most: 200, asksMost: true, picks: 'since until', turns: byOffset };
 
 /** It is not said whether they are chosen by their creation or their last change. */
 const pastOrders = { most: 200, picks: 'since', days: Infinity, ofChanges: true };

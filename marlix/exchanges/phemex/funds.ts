@@ -1,4 +1,4 @@
-import { ArgumentsRequired } from '../../base/errors.ts';
+import { ArgumentsRequired, ExchangeError } from '../../base/errors.ts';
 import type {
   Conversion,
   Currency,
@@ -71,7 +71,7 @@ export class PhemexFunds extends PhemexOrderQueries {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const response = namesCurrency(currency, params)
-      ? await this.privateGetExchangeWalletsDepositList({ currency: currency?.id, ...params })
+      ? await this.privateGetExchangeWalletsDepositList({ currency: currency?.id, limit, ...params })
       : await this.privateGetPhemexDepositWalletsApiDepositHist({ limit, ...params });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
@@ -80,7 +80,7 @@ export class PhemexFunds extends PhemexOrderQueries {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const response = namesCurrency(currency, params)
-      ? await this.privateGetExchangeWalletsWithdrawList({ currency: currency?.id, ...params })
+      ? await this.privateGetExchangeWalletsWithdrawList({ currency: currency?.id, limit, ...params })
       : await this.privateGetPhemexWithdrawWalletsApiWithdrawHist({ limit, ...params });
     return this.parseTransactions(this.rowsOf(response), currency, since, limit);
   }
@@ -231,18 +231,30 @@ export class PhemexFunds extends PhemexOrderQueries {
       fromAmountEv: this.toEv(amount, from),
       ...params,
     });
-    const conversion = this.parseConversion(this.recordOf(response.data), from, to);
+    const raw = this.recordOf(response.data);
+    if (this.hasFailed(raw)) throw new ExchangeError(`${this.id} ${this.json(response)}`);
+    const conversion = this.parseConversion(raw, from, to);
     const isDone = conversion.toAmount !== undefined || this.safeString(response, 'code') === '0';
     this.requireProof('createConvertTrade', isDone);
     return conversion;
   }
 
+  /** Without those that have failed. */
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const terms = { fromCurrency: code, startTime: since, limit };
+    // The limit counts those that have not failed, unless it is the length of a page.
+    const { most } = this.listRules.fetchConvertTradeHistory!;
+    const count = this.limitOfCaller(params, limit) === undefined ? limit : most;
+    const terms = { fromCurrency: code, startTime: since, limit: count };
     const [request, query] = this.handleUntilOption('endTime', terms, params);
     const response = await this.privateGetAssetsConvert({ ...request, ...query });
-    return this.parseConversions(this.rowsOf(response), code, 'fromCurrency', 'toCurrency', since, limit);
+    const conversions = this.rowsOf(response).filter((raw) => !this.hasFailed(raw));
+    return this.parseConversions(conversions, code, 'fromCurrency', 'toCurrency', since, limit);
+  }
+
+  /** Conversions and transfers have the same states. */
+  private hasFailed(conversion: unknown): boolean {
+    return this.parseTransferStatus(this.safeString(conversion, 'status')) === 'failed';
   }
 
   override parseConversion(raw: Dict, fromCurrency?: Currency, toCurrency?: Currency): Conversion {

@@ -156,6 +156,16 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     dialogue: {},
     throws: new NotSupported(),
   },
+  'a margin mode holds for the whole batch': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: spot, type: 'market', side: 'buy', amount: 1 }], {
+        marginMode: 'cross',
+      }),
+    dialogue: {
+      'POST /4/api/pro/v1/margin/order/batch': answer({ info: [{ orderId: 'o1' }] }),
+    },
+    returns: [{ id: 'o1' }],
+  },
   "a batch's own type would be lost": {
     call: (exchange) =>
       exchange.createOrders([{ symbol: spot, type: 'market', side: 'buy', amount: 1 }], { type: 'margin' }),

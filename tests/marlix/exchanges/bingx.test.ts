@@ -337,6 +337,15 @@ testAdapter(bingx, credentials, markets, {
       { id: '2', symbol: 'WETH/USDT' },
     ],
   },
+  "a caller's own list of orders goes out, and is signed, as JSON": {
+    call: (exchange) =>
+      exchange.swapV2PrivatePostTradeBatchOrders({ batchOrders: [{ symbol: 'BTC-USDT', quantity: 1 }] }),
+    dialogue: {
+      [signed('POST', 'swap/v2/trade/batchOrders', {
+        batchOrders: '[{"symbol":"BTC-USDT","quantity":1}]',
+      })]: ok({}),
+    },
+  },
   'in a batch, the exchange that was busy may have placed an order all the same': {
     call: (exchange) =>
       exchange.createOrders(

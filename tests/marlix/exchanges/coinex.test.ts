@@ -130,8 +130,26 @@ testAdapter(coinex, credentials, markets, {
   },
   'a withdrawal that was audited is on its way': {
     call: (exchange) => exchange.fetchWithdrawals(),
-    dialogue: { 'GET /v2/assets/withdraw': ok([{ withdraw_id: 1, ccy: 'USDT', status: 'audited' }]) },
+    dialogue: {
+      'GET /v2/assets/withdraw?limit=100': ok([{ withdraw_id: 1, ccy: 'USDT', status: 'audited' }]),
+    },
     returns: [{ id: '1', status: 'pending' }],
+  },
+  'no history comes ten records at a time, unless its pages are turned': {
+    call: async (exchange) => [
+      await exchange.fetchTransfers('USDT'),
+      await exchange.fetchFundingHistory(swap),
+      await exchange.fetchClosedOrders(spot),
+      await exchange.fetchDeposits(undefined, undefined, undefined, { page: 2 }),
+      await exchange.fetchMyTrades(spot, undefined, undefined, { page: 2 }),
+    ],
+    dialogue: {
+      'GET /v2/assets/transfer-history?ccy=USDT&limit=100&transfer_type=FUTURES': ok([]),
+      'GET /v2/futures/position-funding-history?limit=100&market=BTCUSDT&market_type=FUTURES': ok([]),
+      'GET /v2/spot/finished-order?limit=100&market=BTCUSDT&market_type=SPOT': ok([]),
+      'GET /v2/assets/deposit-history?page=2': ok([]),
+      'GET /v2/spot/user-deals?market=BTCUSDT&market_type=SPOT&page=2': ok([]),
+    },
   },
   "a candle's volume is in the base currency": {
     call: (exchange) => exchange.fetchOHLCV(spot),
@@ -271,6 +289,25 @@ testAdapter(coinex, credentials, markets, {
   'nor hold a reduce-only order in any place': refused((exchange) =>
     exchange.createOrders([limitOrder(swap, { reduceOnly: true }), limitOrder(swap)]),
   ),
+  'a margin mode holds for the whole batch': {
+    call: (exchange) =>
+      exchange.createOrders([limitOrder(spot, { client_id: 'c1' })], { marginMode: 'isolated' }),
+    dialogue: { 'POST /v2/spot/batch-order': ok([{ code: 0, data: { order_id: 1 } }]) },
+    body: {
+      market: 'BTCUSDT',
+      orders: [
+        {
+          market: 'BTCUSDT',
+          client_id: 'c1',
+          side: 'buy',
+          type: 'limit',
+          price: '100',
+          market_type: 'MARGIN',
+          amount: '1',
+        },
+      ],
+    },
+  },
   'the entries of a batch are read from their data or from themselves; others are refused or open': {
     call: (exchange) => exchange.createOrders(Array.from({ length: 4 }, () => limitOrder(spot))),
     dialogue: {

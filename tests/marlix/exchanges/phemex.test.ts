@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   AuthenticationError,
   BadResponse,
+  ExchangeError,
   InsufficientFunds,
   InvalidOrder,
   NotSupported,
@@ -568,20 +569,41 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
       ...(await exchange.fetchDeposits(undefined, undefined, undefined, { currency: 'BTC' })),
     ],
     dialogue: {
-      'GET /phemex-deposit/wallets/api/depositHist': {
+      'GET /phemex-deposit/wallets/api/depositHist?limit=200': {
         code: 0,
         data: [{ id: 1, currency: 'BTC', amountEv: 5e7, type: 'CompensateDeposit', status: 'Success' }],
       },
-      'GET /phemex-withdraw/wallets/api/withdrawHist?limit=200': {
+      'GET /phemex-withdraw/wallets/api/withdrawHist?limit=5': {
         code: 0,
         data: [{ id: 2, currency: 'USDT', amountEv: 22e7, feeEv: 1e8, submitedAt: now, status: 'Succeed' }],
       },
-      'GET /exchange/wallets/depositList?currency=BTC': { code: 0, data: [] },
+      'GET /exchange/wallets/depositList?currency=BTC&limit=200': { code: 0, data: [] },
     },
     returns: [
       { id: '1', type: 'deposit', currency: 'BTC', amount: 0.5, status: 'ok' },
       { id: '2', type: 'withdrawal', currency: 'USDT', amount: 2.2, timestamp: now },
     ],
+  },
+  'a given limit reaches the payments of one coin': {
+    call: (exchange) => exchange.fetchWithdrawals('BTC', undefined, 50, { offset: 50 }),
+    dialogue: {
+      'GET /exchange/wallets/withdrawList?currency=BTC&limit=50&offset=50': { code: 0, data: [] },
+    },
+    returns: [],
+  },
+  'a conversion that has failed is none': {
+    call: async (exchange) => [
+      await exchange.createConvertTrade('q1', 'USDT', 'BTC', 5).catch((error) => error.constructor),
+      ...(await exchange.fetchConvertTradeHistory('USDT', undefined, 1)),
+    ],
+    dialogue: {
+      'POST /assets/convert': { code: 0, data: { status: 11, fromAmountEv: 500000000, toAmountEv: 1000 } },
+      'GET /assets/convert?fromCurrency=USDT&limit=200': {
+        code: 0,
+        data: { rows: [{ status: 11 }, { status: 10, fromCurrency: 'USDT', fromAmountEv: 500000000 }] },
+      },
+    },
+    returns: [ExchangeError, { fromCurrency: 'USDT', fromAmount: 5 }],
   },
   'a code inside the error of an answer counts': {
     call: (exchange) => exchange.fetchTicker('BTC/USDT'),

@@ -437,12 +437,14 @@ testAdapter(binance, credentials, markets, {
       ...(await exchange.fetchMyLiquidations()),
       ...(await exchange.fetchMyLiquidations(undefined, undefined, 5, { type: 'swap' })),
       ...(await exchange.fetchBorrowInterest()),
+      ...(await exchange.fetchBorrowInterest(undefined, undefined, undefined, undefined, { current: 2 })),
       await exchange.fetchTradingFee(linear),
     ],
     dialogue: {
       [signed('GET /sapi/v1/margin/forceLiquidationRec')]: { rows: [{ symbol: 'BTCUSDT' }] },
       [signed('GET /fapi/v1/forceOrders', 'autoCloseType=LIQUIDATION&limit=5')]: [{ symbol: 'BTCUSDT' }],
-      [signed('GET /sapi/v1/margin/interestHistory')]: { rows: [{ isolatedSymbol: 'BTCUSDT' }] },
+      [signed('GET /sapi/v1/margin/interestHistory', 'size=100')]: { rows: [{ isolatedSymbol: 'BTCUSDT' }] },
+      [signed('GET /sapi/v1/margin/interestHistory', 'current=2')]: { rows: [] },
       [signed('GET /fapi/v1/commissionRate', 'symbol=BTCUSDT')]: { symbol: 'BTCUSDT' },
     },
     returns: [
