@@ -302,9 +302,9 @@ export class CoinbaseFunds extends CoinbaseAccounts {
     await this.loadMarkets();
     const request = { trade_id: id, from_account: fromCode, to_account: toCode, ...params };
     const conversion = this.parseTradeOf(await this.v3PrivatePostBrokerageConvertTradeTradeId(request));
-    const { status, cancellation_reason: reason = {} } = conversion.info;
-    if (/cancel/i.test(status)) {
-      // The reason alone, for the record holds personal data.
+    if (/cancel/i.test(conversion.info.status)) {
+      // The reason alone, for the record holds personal data. Its metadata may name a card or a bank account.
+      const reason = this.omit(this.safeDict(conversion.info, 'cancellation_reason', {}), 'error_metadata');
       throw new ExchangeError(`${this.id} createConvertTrade() was canceled: ${this.json(reason)}`);
     }
     this.requireProof('createConvertTrade', conversion.id);

@@ -274,7 +274,8 @@ export class MexcOrders extends MexcOrderQueries {
       const [marginMode, query] = this.handleMarginModeAndParams('createOrder', own);
       return this.createSpotOrderRequest(market, type, side, amount, price, marginMode, query);
     });
-    const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests) });
+    const { recvWindow } = params;
+    const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests), recvWindow });
     return this.requireOrderIds(Array.isArray(response) ? this.parseOrders(response, market) : []);
   }
 }

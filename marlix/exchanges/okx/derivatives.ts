@@ -392,9 +392,9 @@ export class OkxDerivatives extends OkxPositions {
     if (raw.state === 'rejected') {
       throw new ExchangeError(`${this.id} createConvertTrade() was rejected: ${this.json(raw)}`);
     }
-    const conversion = this.parseConversion({ ...pair, ...raw });
-    this.requireProof('createConvertTrade', conversion.id);
-    return conversion;
+    // An answer also repeats the id of the quote, which confirms nothing.
+    this.requireProof('createConvertTrade', this.textOf(raw, 'tradeId'));
+    return this.parseConversion({ ...pair, ...raw });
   }
 
   /** Finds a conversion by the id that the client has given it, or by the one that `createConvertTrade` gives. */
@@ -402,7 +402,9 @@ export class OkxDerivatives extends OkxPositions {
     await this.loadMarkets();
     const response = await this.privateGetAssetConvertHistory({ clTReqId: id, ...params });
     const [named] = this.dataOf(response);
-    return this.parseConversion(named ?? (await this.findConversion(id, this.omit(params, 'clTReqId'))));
+    return this.parseConversion(
+      named ?? (await this.findConversion(id, this.omit(params, 'clTReqId', 'limit'))),
+    );
   }
 
   /** The exchange cannot be asked for its own ids: they are looked for in its history, page after page. */

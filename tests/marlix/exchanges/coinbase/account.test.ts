@@ -387,7 +387,10 @@ testAdapter(coinbase, credentials, markets, {
         trade: {
           id: 'c1',
           status: 'TRADE_STATUS_CANCELED',
-          cancellation_reason: { message: 'Limit exceeded' },
+          cancellation_reason: {
+            message: 'Limit exceeded',
+            error_metadata: { suggested_pm_obfuscated_name: 'Ada *1234' },
+          },
           source: { fedwire: { account_holder: { legal_name: 'Ada' } } },
         },
       },

@@ -163,6 +163,14 @@ testAdapter(mexc, credentials, markets, {
     dialogue: { 'POST /api/v3/order?*': { code: 500, msg: '系统内部错误' } },
     throws: new ExchangeNotAvailable(),
   },
+  'a batch goes out with the recvWindow that it names': {
+    call: (exchange) =>
+      exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 }], {
+        recvWindow: 800,
+      }),
+    dialogue: { 'POST /api/v3/batchOrders?*&recvWindow=800&*': [{ orderId: 'o1' }] },
+    returns: [{ id: 'o1' }],
+  },
   'a batch has no cross margin either': {
     call: (exchange) =>
       exchange.createOrders([

@@ -455,19 +455,19 @@ testAdapter(okx, credentials, markets, {
     call: (exchange) => exchange.createConvertTrade('q1', 'USDT', 'BTC', 30),
     dialogue: {
       'GET /api/v5/asset/convert/currency-pair?fromCcy=USDT&toCcy=BTC': success({ baseCcy: 'BTC' }),
-      'POST /api/v5/asset/convert/trade': success(),
+      'POST /api/v5/asset/convert/trade': success({ quoteId: 'q1', tradeId: '' }),
     },
     throws: new BadResponse(),
   },
   "a conversion is found by the client's id, or else by the exchange's own": {
     call: async (exchange) => [
       await exchange.fetchConvertTrade('mine'),
-      await exchange.fetchConvertTrade('t100'),
+      await exchange.fetchConvertTrade('t100', undefined, { limit: 1 }),
       await outcomeOf(() => exchange.fetchConvertTrade('t101')),
     ],
     dialogue: {
       [`GET ${conversions}?clTReqId=mine`]: success({ tradeId: 't5', clTReqId: 'mine' }),
-      [`GET ${conversions}?clTReqId=t100`]: success(),
+      [`GET ${conversions}?clTReqId=t100&limit=1`]: success(),
       [`GET ${conversions}?clTReqId=t101`]: success(),
       [`GET ${conversions}`]: success(
         ...Array.from({ length: 100 }, (_, index) => ({ tradeId: `t${index}`, ts: String(200 - index) })),
