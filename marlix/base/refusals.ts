@@ -65,7 +65,10 @@ function speaksOfFailure(answer: unknown, sent: () => string[]): boolean {
 
 /** By these an exchange says that too much was asked of it for now. */
 const limitWords =
-  /too[ ._-]?many[ ._-](\w+[ ._-])?(request|message|connection)|rate[ ._-]?limit|(request|message|connection)s? limit (exceeded|reached)|too frequent/i;
+  /too[ ._-]?many[ ._-](\w+[ ._-])?(request|message|connection)|rate[ ._-]?limit|(request|message|connection)s? limit (exceeded|reached)|exceeds (request|message|connection) limit|too frequent/i;
+
+/** By these, too, that its streams do not run for now. An order that is refused with them was not placed. */
+const outageWords = /service (temporarily )?unavailable|overloaded|try again later/i;
 
 interface Circumstances {
   /** The exchange's answer; else the error's message quotes it. */
@@ -97,8 +100,9 @@ const plainRefusals: unknown[] = [ExchangeError, AuthenticationError, BadRequest
 export function asPassing(error: BaseError): BaseError {
   if (!plainRefusals.includes(error.constructor)) return error;
   const answer = answerIn(error.message);
-  const isLimit = textsIn(answer).some((text) => limitWords.test(text));
-  const Passing = isLimit ? RateLimitExceeded : speaksOfFailure(answer, () => []) && ExchangeNotAvailable;
+  const speaksOf = (words: RegExp) => textsIn(answer).some((text) => words.test(text));
+  const isOutage = speaksOf(outageWords) || speaksOfFailure(answer, () => []);
+  const Passing = speaksOf(limitWords) ? RateLimitExceeded : isOutage && ExchangeNotAvailable;
   return Passing ? new Passing(error.message, { cause: error }) : error;
 }
 

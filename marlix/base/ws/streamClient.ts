@@ -8,7 +8,7 @@ import {
   RequestTimeout,
 } from '../errors.ts';
 import type { Dict } from '../records.ts';
-import { asOutage, wasTurnedAway } from '../refusals.ts';
+import { asOutage, asPassing, wasTurnedAway } from '../refusals.ts';
 import type { Throttler } from '../throttler.ts';
 import type { LiveBook } from './bookUpdates.ts';
 import type { RecordCache } from './cache.ts';
@@ -398,7 +398,7 @@ function asUnanswered(error: unknown): unknown {
 }
 
 function asLibraryError(error: unknown, isOfUser: boolean): BaseError {
-  if (error instanceof BaseError) return asOutage(error);
+  if (error instanceof BaseError) return asPassing(asOutage(error));
   // A host that refuses on all its addresses gives a code and no message.
   const { message, code } = error as { message?: string; code?: string };
   const text = message || code || String(error);

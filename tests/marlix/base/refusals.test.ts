@@ -59,7 +59,10 @@ test.each<[answer: Dict, status: number, name: string, settings?: Dict]>([
 test.each<[error: BaseError, name: string]>([
   [new AuthenticationError('venue {"msg":"too.many.request"}'), 'RateLimitExceeded'],
   [new ExchangeError('venue Too Many Websocket Messages!'), 'RateLimitExceeded'],
+  [new ExchangeError('venue {"msg":"Exceeds connection limit of single user."}'), 'RateLimitExceeded'],
+  [new ExchangeError('venue {"msg":"Reached limit of open channels"}'), 'ExchangeError'],
   [new BadRequest('venue {"code":-32603,"message":"Internal error"}'), 'ExchangeNotAvailable'],
+  [new ExchangeError('venue {"code":3,"message":"service unavailable"}'), 'ExchangeNotAvailable'],
   [new AuthenticationError('venue {"msg":"invalid key"}'), 'AuthenticationError'],
   [new ExchangeError('venue {"event":"channel-conn-count-error","connCount":"30"}'), 'ExchangeError'],
   [new InvalidOrder('venue rate limit exceeded'), 'InvalidOrder'],

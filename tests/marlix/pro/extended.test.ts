@@ -36,6 +36,7 @@ testStreams(extended, { apiKey: 'key', privateKey: '0x1234' }, [{ id: m, symbol 
   'a frame of trades that comes twice counts once, and an error ends its connection': {
     call: async (exchange) => [
       await failureOf(exchange.watchTrades(symbol)),
+      await failureOf(exchange.watchTrades(symbol)),
       await exchange.watchTrades(symbol),
       await exchange.watchTrades(symbol),
     ],
@@ -43,12 +44,19 @@ testStreams(extended, { apiKey: 'key', privateKey: '0x1234' }, [{ id: m, symbol 
       [`${base}/publicTrades/${m}`]: [
         { gets: { error: { code: 1600, message: 'no' } } },
         { opens: {} },
+        { gets: { error: { code: 1, message: 'Internal error' } } },
+        { opens: {} },
         trade(1, 1),
         trade(1, 1),
         trade(2, 2),
       ],
     },
-    returns: [expect.stringMatching(/^BadRequest/), [{ id: '1', side: 'buy' }], [{ id: '2' }]],
+    returns: [
+      expect.stringMatching(/^BadRequest/),
+      expect.stringMatching(/^ExchangeNotAvailable/),
+      [{ id: '1', side: 'buy' }],
+      [{ id: '2' }],
+    ],
   },
   'index candles, mark prices and funding rates each have their address': {
     call: async (exchange) => [

@@ -212,6 +212,31 @@ testStreams(lbank, { apiKey: 'key', secret: 'secret' }, [{ id: pair, symbol }], 
     returns: ['NetworkError: lbank failed to refresh the SubscribeKey', [{ id: 'o2' }], { last: 100 }],
   },
 
+  'who does not wait for orders when the key is lost hears of it all the same': {
+    call: async (exchange) => {
+      await exchange.watchOrders();
+      await exchange.watchTicker(symbol);
+      return [await failureOf(exchange.watchOrders()), await exchange.watchOrders()];
+    },
+    dialogue: {
+      [newKey]: inTurn(key('k1'), key('k2')),
+      'POST /v2/subscribe/refresh_key.do': { result: 'unknown' },
+    },
+    streams: {
+      [stream]: [
+        listens('k1'),
+        order({ uuid: 'o1' }),
+        subscribes('tick'),
+        { passes: 1_800_000 },
+        { after: 'POST /v2/subscribe/refresh_key.do' },
+        push('tick', { tick: { latest: 100 } }),
+        listens('k2'),
+        order({ uuid: 'o2' }),
+      ],
+    },
+    returns: ['NetworkError: lbank failed to refresh the SubscribeKey', [{ id: 'o2' }]],
+  },
+
   'an answer that does not say yes gives no key': {
     call: (exchange) => exchange.watchBalance(),
     dialogue: { [newKey]: { result: 'unknown', data: 'k1' } },

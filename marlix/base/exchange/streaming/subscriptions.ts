@@ -228,13 +228,17 @@ export class SubscriptionsLink extends ClientsLink {
 
   /** Their waiters get the error, and the next call subscribes again. */
   protected failSubscriptions(client: StreamClient, subscriptions: Subscription[], error: unknown): void {
+    // The end of a whole connection tells of its gap itself.
+    const isEnding = error instanceof NetworkError && !client.hasEnded;
     for (const subscription of subscriptions) {
       if (isLeaving(subscription)) this.#finishLeaving(client, subscription);
       for (const hash of subscription.hashes) {
-        const isUnread = client.topics.unread.has(hash) && !client.futures[hash]?.racesFor;
+        const { unread, ofAccount } = client.topics;
+        const isGap = isEnding && ofAccount.has(hash);
+        const isUntold = (isGap || unread.has(hash)) && !client.futures[hash]?.racesFor;
         if (client.topics.detach(subscription, hash)) {
           this.discardBook(client, hash);
-          if (isUnread) this.#noteEnd(client, [hash], error);
+          if (isUntold) this.#noteEnd(client, [hash], error);
         }
         client.rejectWaiting(error, hash);
       }
