@@ -205,6 +205,20 @@ test('general settings repeat no bare order that may have been placed', async ()
   expect(turnedAway.asked.join(' ')).toBe('order order order');
 });
 
+test('the address of a bare call tells whether it places an order or spends money', async () => {
+  const placing =
+    'order/cancelReplace orderList/oco {mode}/order/place plan/placePlan futures/close-position';
+  const spending = 'rfq/execute-quote convert/acceptQuote my/coin/send createVoucher';
+  const harmless = 'orders/cancel stoporder v1/mytrades trade-account/order convert/quote';
+  const repeated: string[] = [];
+  for (const path of `${placing} ${spending} ${harmless}`.split(' ')) {
+    const { exchange, asked } = play();
+    await expect(exchange.request(path, 'private', 'POST')).rejects.toThrow(ExchangeNotAvailable);
+    if (asked.length > 1) repeated.push(path);
+  }
+  expect(repeated.join(' ')).toBe(harmless);
+});
+
 test('a payment that was turned away while an order is under way is not repeated', async () => {
   const { exchange, asked } = play({ repay: busy, order: success });
   const before = () => exchange.privatePostRepay().catch(() => {});

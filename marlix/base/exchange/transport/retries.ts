@@ -68,15 +68,18 @@ const placesOfReadParams: { [operation: string]: number } = {
   fetchTradingFees: 0,
   fetchDeposit: 2,
   fetchWithdrawal: 2,
+  fetchTransactionFee: 1,
+  fetchDepositWithdrawFee: 1,
 };
 
 /** All that tells of a bare endpoint call. */
 const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
 /** Of those by POST: they place an order, or spend money under another name. */
-const orderPath = /order(?!ly)|trade|buy|sell|replace|conver|\}\/transactions|\/codes?$|createCode|^push$/i;
+const orderPath =
+  /order(?!ly)|trade|buy|sell|place|close|accept|execute|conver|\}\/transactions|transaction\/(btc|coin)$|send(_money|toaddress)?$|cash-out|\/codes?$|create(code|voucher)|^push$/i;
 /** These only cancel, list, quote or set something. */
 const harmlessPath =
-  /cancel(?!_and|-?replace)|delete|kill|^stoporder$|(^|[/_-])(get|query)|(^|trade[/_])list|(^|\/)quote|^ro\/|\/r\/|open[-_]?(order|stop)|closed|his(t|orders)|info|detail|status|fee|estimate|preview|volume|balance|leverage|mode(?!\})|type$|config|settings/i;
+  /cancel(?!_and|-?replace)|delete|kill|^stoporder$|(^|[/_-])(get|query)|(^|trade[/_])list|(^|\/)quote|^ro\/|\/r\/|open[-_]?(order|stop)|closed|his(t|orders)|(active|complete|limit)_orders|account\/order$|(my|user_|order[/_]|margin\/)trades$|fills|info|detail|status|fee|estimate|preview|volume|balance|leverage|mode(?!\})|type$|config|settings/i;
 
 /** The entry of `params` that names their call. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('call');
