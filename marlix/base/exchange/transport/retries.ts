@@ -74,12 +74,20 @@ const placesOfReadParams: { [operation: string]: number } = {
 
 /** All that tells of a bare endpoint call. */
 const moneyPath = /withdraw|transfer|borrow|loan|repay/i;
+const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|'), 'i');
+
 /** Of those by POST: they place an order, or spend money under another name. */
-const orderPath =
-  /order(?!ly)|trade|buy|sell|place|close|accept|execute|conver|\}\/transactions|transaction\/(btc|coin)$|send(_money|toaddress)?$|cash-out|\/codes?$|create(code|voucher)|^push$/i;
+const orderPath = anyOf(String.raw`
+  order(?!ly) trade buy sell place close accept execute
+  conver \}/transactions transaction/(btc|coin)$ send(_money|toaddress)?$ cash-out /codes?$ create(code|voucher) ^push$
+`);
 /** These only cancel, list, quote or set something. */
-const harmlessPath =
-  /cancel(?!_and|-?replace)|delete|kill|^stoporder$|(^|[/_-])(get|query)|(^|trade[/_])list|(^|\/)quote|^ro\/|\/r\/|open[-_]?(order|stop)|closed|his(t|orders)|(active|complete|limit)_orders|account\/order$|(my|user_|order[/_]|margin\/)trades$|fills|info|detail|status|fee|estimate|preview|volume|balance|leverage|mode(?!\})|type$|config|settings/i;
+const harmlessPath = anyOf(String.raw`
+  cancel(?!_and|-?replace) delete kill ^stoporder$
+  (^|[/_-])(get|query) (^|trade[/_])list ^ro/ /r/ open[-_]?(order|stop) closed his(t|orders) info detail status fills
+  (active|complete|limit)_orders account/order$ (my|user_|order[/_]|margin/)trades$ fee volume balance
+  (^|/)quote estimate preview leverage mode(?!\}) type$ config settings
+`);
 
 /** The entry of `params` that names their call. Being a symbol, it is copied with them and never sent. */
 const callMark = Symbol('call');
