@@ -83,7 +83,7 @@ const orderPath = anyOf(String.raw`
 `);
 /** These only cancel, list, quote or set something. */
 const harmlessPath = anyOf(String.raw`
-  cancel(?!_and|-?replace) delete kill ^stoporder$
+  cancel(?!_and|-?replace) delete kill ^stoporder$ orders/close/
   (^|[/_-])(get|query) (^|trade[/_])list ^ro/ /r/ open[-_]?(order|stop) closed his(t|orders) info detail status fills
   (active|complete|limit)_orders account/order$ (my|user_|order[/_]|margin/)trades$ fee volume balance
   (^|/)quote estimate preview leverage mode(?!\}) type$ config settings
