@@ -135,6 +135,8 @@ export class AnswersLink extends SubscriptionsLink {
 
   /** An error that does not tell what it answers. It may be about any subscription of which nothing was heard yet. */
   protected override afterRefusal(client: StreamClient, refusal: BaseError): void {
+    // Its words go into further errors.
+    client.mask(refusal);
     const error = asPassing(refusal);
     const underWay = [...client.logins].filter(([, login]) => !login.isSettled);
     if (underWay.length > 0 && refusal instanceof AuthenticationError) {

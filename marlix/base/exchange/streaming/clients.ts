@@ -326,7 +326,9 @@ export class ClientsLink extends OpenCallsLink {
 export const snapshotHash = (key: string) => `snapshot:${key}`;
 
 function maskError(error: unknown, secrets: string[]): void {
-  if (!(error instanceof Error) || !secrets.some((secret) => error.message.includes(secret))) return;
+  if (!(error instanceof Error)) return;
+  maskError(error.cause, secrets);
+  if (!secrets.some((secret) => error.message.includes(secret))) return;
   error.message = redact(error.message, secrets);
   error.stack = redact(error.stack, secrets);
 }

@@ -174,6 +174,11 @@ testStreams(venue, credentials, markets, {
       expect.stringMatching(/^RequestTimeout: venue .* did not answer request \d within/),
     ],
   },
+  'a refusal that may be about an order shows no secret either': {
+    call: (exchange) => failureOf(exchange.cancelOrderWs('a')),
+    streams: { [url]: [login, ok, cancel('a'), { gets: { error: 'bad long-api-key' } }] },
+    returns: 'NetworkError: the request was not answered, and may have been carried out: venue bad ***',
+  },
   'close() leaves open what became of an order that has gone out, and ends all other calls': {
     call: async (exchange) => {
       await exchange.watchTrades(BTC);
