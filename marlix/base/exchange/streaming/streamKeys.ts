@@ -101,7 +101,9 @@ export class StreamKeysLink extends AnswersLink {
       if (this.#usersOf(held).length === 0) return this.#forget(held);
       try {
         await renew(key!);
-        if (isCurrent()) this.#renewLater(held);
+        if (!isCurrent()) return;
+        held.expires += renewEveryMs;
+        this.#renewLater(held);
       } catch (error) {
         if (isCurrent()) this.#lose(held, error);
       }

@@ -291,4 +291,14 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['x', 'x', 'xx', 'x'],
   },
+  'a key that a connection keeps alive does not run out for who calls': {
+    call: async (exchange) => {
+      const terms = { obtain, renew: async () => {}, renewEveryMs: 600, url };
+      const first = await exchange.streamKey('token', terms);
+      await exchange.watchTrades(BTC);
+      return [first, await exchange.streamKey('token', terms)];
+    },
+    streams: { [url]: [sub('trades:BTCEUR'), { passes: 1000 }, trade(1)] },
+    returns: ['x', 'x'],
+  },
 });
