@@ -199,7 +199,7 @@ export class RetriesLink extends ResponsesLink {
       mayMoveMoney,
       mayRepeatAfter(failure, isAskedFor) {
         const placesOrPays = isBareOrder || mayMoveMoney();
-        // Of an answer that breaks off is known that the request has arrived.
+        // Even an answer that breaks off shows that the request has arrived.
         const hasArrived = isCutAnswer(failure);
         if (isAskedFor) return !(hasArrived && placesOrPays) || isOfReading;
         // An order that was turned away has not been placed.
