@@ -110,9 +110,7 @@ export class BybitStreamAccount extends BybitStreamBooks {
   override async watchBalance(params: Dict = {}) {
     await this.loadMarkets();
     const [type, afterType] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
-    if (/^fund(ing)?$/i.test(type)) {
-      throw new NotSupported(`${this.id} watchBalance() does not support the funding account`);
-    }
+    this.checkAccountType('watchBalance', type, 'trading', 'unified', 'contract');
     const [subType, rest] = this.handleSubTypeAndParams('watchBalance', undefined, afterType);
     const url = await this.getUrlByMarketType(undefined, true, 'watchBalance', rest);
     const names = privateTopics[this.getPrivateType(url)].balance;

@@ -1,4 +1,3 @@
-import { NotSupported } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Liquidation, Market, Order, Str, Strings, Trade } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
@@ -21,9 +20,7 @@ type OrderKind = typeof plainOrders | typeof algoOrders;
 export class OkxStreamAccount extends OkxStreamBooks {
   override async watchBalance(params: Dict = {}) {
     const [type] = this.handleMarketTypeAndParams('watchBalance', undefined, params);
-    if (/^fund(ing)?$/i.test(type)) {
-      throw new NotSupported(`${this.id} watchBalance() does not support the funding account`);
-    }
+    this.checkAccountType('watchBalance', type, 'trading', 'unified', 'futures');
     await this.loadMarkets();
     await this.authenticate();
     return this.watchKeptBalance('balance', (feeds) =>
