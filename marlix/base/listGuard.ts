@@ -3,7 +3,7 @@ import { BadRequest, NotSupported } from './errors.ts';
 import type { SinglesLink } from './exchange/streaming/singles.ts';
 import { timeKeyOf } from './exchange/calls/pages.ts';
 import { asListCall, endOf, listCallOf, type ListCall } from './exchange/transport/listCalls.ts';
-import type { Dict } from './records.ts';
+import type { Dict, Int } from './records.ts';
 import { isPlain } from './support/index.ts';
 import { prop } from './support/readers.ts';
 import { wrapOperation } from './wrapping.ts';
@@ -64,6 +64,8 @@ const placeNames = [
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
 
+const isOfClosedPositions = /^fetchPositions?History$/;
+
 /**
  * With `since`, a list holds the oldest `limit` records from then on, else the newest; none is later than `until`.
  * Few exchanges can choose by all of that. So a class gets its list operations wrapped: what its `listRules` leave to
@@ -83,13 +85,22 @@ export function guardLists(prototype: Dict, base: Dict): void {
       const terms: Dict = Object.fromEntries(names.map((word, place) => [word, values[place] ?? undefined]));
       const { since, limit } = terms;
       const until = endOf(params);
-      const { most, usual, least, picks, page, reach, total, asksMost } = ruleOf(this, name, isOfBase);
+      const { most, refusal, usual, least, picks, page, reach, total, asksMost, isKnown } = ruleOf(
+        this,
+        name,
+        isOfBase,
+      );
+      if (refusal && limit > most! && !this.wantsPages(name, params)) {
+        throw new BadRequest(`${this.id} ${name}() ${refusal}`);
+      }
       const isOnePage = isGiven(limit) && namesPlace(this, params);
       const mayAskMost =
         name === 'fetchOpenOrders' ||
         ((asksMost || name === 'fetchOrderTrades') && !namesPlace(this, params));
       const isWhole = !isOnePage && isGiven(since) && this.wantsPages(name, params);
       const mustReachBack = isWhole && holdsOwnRecords(name) && page !== Infinity;
+      // Of such a list the adapter keeps the newest, which may all be later than the end.
+      const endsHere = !isKnown && mayAskMost && !isOnePage && !isGiven(since) && until !== undefined;
       const longest = most ?? (Math.max(usual, limit ?? 0) || undefined);
       const askOnce = async (hasNoHistory?: boolean) => {
         const call: ListCall = { hasUnreadEnd: false, limit: isOnePage ? undefined : limit, hasNoHistory };
@@ -98,7 +109,9 @@ export function guardLists(prototype: Dict, base: Dict): void {
           (word) => word === 'kind' || isGiven(word === 'until' ? until : terms[word]),
         );
         const isOfWholePage = isPicked || (mayAskMost && !isGiven(limit));
-        if (!isOnePage && (isOfWholePage || mustReachBack)) {
+        if (endsHere) {
+          terms.limit = undefined;
+        } else if (!isOnePage && (isOfWholePage || mustReachBack)) {
           terms.limit = longest;
         } else if (isGiven(limit)) {
           terms.limit = Math.min(Math.max(limit, least), most ?? Infinity);
@@ -124,9 +137,12 @@ export function guardLists(prototype: Dict, base: Dict): void {
         const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
         const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
         // An exchange that was told the start may count by another time.
-        return picks.includes('since')
-          ? this.filterBySinceLimit(records, since, call.limit, timeKey)
-          : this.filterByLimit(records, call.limit, timeKey, isGiven(since));
+        const recent = picks.includes('since')
+          ? this.filterBySinceLimit(records, since, undefined, timeKey)
+          : records;
+        return isOfClosedPositions.test(name)
+          ? chosenPositions(this, recent, since, call.limit)
+          : this.filterByLimit(recent, call.limit, timeKey, isGiven(since));
       };
       const [subject] = Object.values(terms);
       const finish = (records: any) =>
@@ -149,7 +165,18 @@ export function guardLists(prototype: Dict, base: Dict): void {
 function ruleOf({ listRules }: SinglesLink, name: string, isOfBase: boolean) {
   const rule = { ...(isOfBase && listRules.fetchOrders), ...listRules[name] };
   const { usual = 0, least = 0, picks = '' } = rule;
-  return { ...rule, usual, least, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+  const isKnown = Object.keys(rule).length > 0;
+  return { ...rule, isKnown, usual, least, picks: [...picks.split(' '), ...(isOfBase ? ['kind'] : [])] };
+}
+
+/** Exchanges list them by their closing, but their time is that of their opening: the latest ones closed last. */
+function chosenPositions(exchange: SinglesLink, positions: Dict[], since: Int, limit: Int): Dict[] {
+  if (!isGiven(limit)) return positions;
+  const isLatest = !isGiven(since);
+  const tellsChange = isLatest && positions.some((position) => isGiven(position.lastUpdateTimestamp));
+  const inOrder = exchange.sortBy(positions, tellsChange ? 'lastUpdateTimestamp' : 'timestamp', isLatest);
+  const chosen = new Set(inOrder.slice(0, limit));
+  return positions.filter((position) => chosen.has(position));
 }
 
 function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {

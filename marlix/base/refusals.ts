@@ -125,6 +125,16 @@ export function noteCutAnswer<Failure extends object>(failure: Failure): Failure
 
 export const isCutAnswer = (error: unknown): boolean => cutAnswers.has(error as object);
 
+const openOutcomes = new WeakSet<object>();
+
+/** Remembers that an order or a payment may have been carried out, though its answer does not say so. */
+export function noteOpenOutcome<Failure extends object>(failure: Failure): Failure {
+  openOutcomes.add(failure);
+  return failure;
+}
+
+export const hasOpenOutcome = (error: unknown): boolean => openOutcomes.has(error as object);
+
 /** A page is an outage to a stream: its loop goes on when that is over, as after a lost connection. */
 export const asOutage = <Failure>(error: Failure): Failure | BaseError =>
   pages.has(error as object) ? new ExchangeNotAvailable((error as Error).message, { cause: error }) : error;

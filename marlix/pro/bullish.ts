@@ -216,7 +216,13 @@ export class bullish extends bullishRest {
     const isComplete = message.type === 'snapshot';
     // Where another account holds the market too, the opposite side may be that account's.
     const isOneWay = positions.every(covers);
-    this.keepPositions(client, 'positions', positions, { isOneWay, isComplete, covers });
+    this.keepPositions(client, 'positions', positions, {
+      isOneWay,
+      isComplete,
+      covers,
+      // Another account may hold some that are still to come.
+      isFor: () => false,
+    });
   }
 
   /** An update is one record, a snapshot a list. */

@@ -381,6 +381,7 @@ export class krakenfutures extends krakenfuturesRest {
     return this.safeTrade(trade, own);
   }
 
+  /** Each frame lists all that are open. */
   handlePositions(client: StreamClient, message: Dict) {
     const timestamp = this.safeInteger(message, 'timestamp');
     const time = { timestamp, datetime: this.iso8601(timestamp) };
@@ -388,7 +389,7 @@ export class krakenfutures extends krakenfuturesRest {
       ...this.parseWsPosition(raw),
       ...time,
     }));
-    this.keepPositions(client, 'positions', positions);
+    this.keepPositions(client, 'positions', positions, { isComplete: true });
   }
 
   parseWsPosition(raw: Dict, market?: Market): Position {

@@ -124,10 +124,15 @@ function answer(response: http.IncomingMessage, hop: Hop, timeoutMs: number): Ht
 }
 
 async function readBody(response: http.IncomingMessage, timeoutMs: number): Promise<Uint8Array> {
-  const stopClock = startTimeout(timeoutMs, (failure) => response.destroy(failure));
+  const startClock = () => startTimeout(timeoutMs, (failure) => response.destroy(failure));
+  let stopClock = startClock();
   try {
     const chunks: Uint8Array[] = [];
-    for await (const chunk of response) chunks.push(chunk);
+    for await (const chunk of response) {
+      chunks.push(chunk);
+      stopClock();
+      stopClock = startClock();
+    }
     return await decoded(Buffer.concat(chunks), response.headers['content-encoding']);
   } catch (error) {
     throw asFailure(error);

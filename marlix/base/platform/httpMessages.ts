@@ -8,7 +8,7 @@ export interface HttpRequest {
   /** Absent values are not sent. */
   headers?: Record<string, string | number | undefined> | undefined;
   body?: string | Uint8Array | undefined;
-  /** Allowed for the head of the answer, and afresh for its body. */
+  /** Allowed for the head of the answer, and afresh for its body; in Node for each piece of that. */
   timeoutMs: number;
   agent?: HttpAgent | undefined;
 }

@@ -28,13 +28,10 @@ export class BoundedList<Item = any> extends MovingList<Item> {
     this.length = 0;
   }
 
-  /**
-   * Makes room for one more record and returns what had to go. As all others move up each time, a long list lets
-   * the oldest go a few at a time.
-   */
+  /** Makes room for one more record and returns what had to go. */
   protected dropOldest(): Item[] {
     if (!this.maxSize || this.length < this.maxSize) return [];
-    const oldest = this.slice(0, Math.max(1, this.maxSize >> 6));
+    const oldest = this.slice(0, this.length - this.maxSize + 1);
     this.removeAt(0, oldest.length);
     return oldest;
   }
@@ -144,6 +141,17 @@ export class RecordCache<Item extends Dict = Dict> extends BoundedList<Item> {
     this.clearUpdatesBySymbol = table();
     this.newUpdatesBySymbol = table();
     this.allNewUpdates = 0;
+  }
+}
+
+/**
+ * Public trades. There are many, and all others move up when the oldest goes: so the list first grows a little beyond
+ * its size, and then lets several go at once. Readers get no more than its size.
+ */
+export class TradeCache extends RecordCache<Trade> {
+  protected override dropOldest(): Trade[] {
+    const { maxSize = 0 } = this;
+    return this.length < maxSize + (maxSize >> 6) ? [] : super.dropOldest();
   }
 }
 

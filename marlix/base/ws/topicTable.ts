@@ -39,6 +39,8 @@ export class TopicTable {
   readonly unread = new Map<string, unknown>();
   /** The hashes of the account's feeds; how many calls have waited for one at once, so many loops read it. */
   readonly ofAccount = new Map<string, { loops: number }>();
+  /** The hashes of feeds that began with a whole list which holds nothing for them, until it does. */
+  readonly empty = new Set<string>();
   private readonly withoutResult = new Set<string>();
   private readonly ended = new Set<string>();
 
@@ -75,6 +77,7 @@ export class TopicTable {
     }
     if (this.serving(hash).length > 0) return false;
     this.withoutResult.delete(hash);
+    this.empty.delete(hash);
     this.unread.delete(hash);
     this.ofAccount.delete(hash);
     return this.feeds.delete(hash);
@@ -100,6 +103,11 @@ export class TopicTable {
   /** The caller has this very result; one that is newer stays unread. */
   noteReading(hash: string, result: unknown): void {
     if (this.unread.get(hash) === result) this.unread.delete(hash);
+  }
+
+  /** The hashes of the feeds that pass the test and have had no result yet. */
+  waitingFeeds(test: (topic: Topic) => boolean): string[] {
+    return [...this.withoutResult].filter((hash) => test(this.feeds.get(hash)!));
   }
 
   hasResults({ hashes }: Subscription): boolean {

@@ -78,8 +78,12 @@ export const listRules = {
   fetchDepositsWithdrawals: { picks: 'kind', ...ofTimes },
   fetchFundingHistory: { picks: 'symbol since until', ...ofTransfers },
   fetchFundingRateHistory: { most: PAGE_SIZE, picks: 'since until', turns },
-  fetchMyTrades: { picks: 'symbol since', ...ofTimes },
-  fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
+  fetchMyTrades: {
+    refusal: 'maximum limit is 100. Consider setting paginate to true to fetch more trades.',
+    picks: 'symbol since',
+    ...ofTimes,
+  },
+  fetchOpenOrders: { most: PAGE_SIZE, refusal: 'maximum limit is 100', picks: 'since until' },
   fetchTransfers: { picks: 'code since until', ...ofTransfers },
   fetchWithdrawals: { picks: 'kind', ...ofTimes },
 };

@@ -23,11 +23,19 @@ const turns = { page: 'page_num' };
 /** It is not said whether past contract orders are chosen by their creation or their last change. */
 const pastOrders = { most: 100, picks: 'since', days: 89, ofChanges: true, turns };
 
+const payments = {
+  most: 1000,
+  refusal: 'supports a maximum limit of 1000',
+  picks: 'since',
+  days: 7,
+  kept: 90,
+};
+
 /** Of a span of time the exchange gives the newest records; many lists of contracts have no fields for times. */
 const listRules = {
   fetchCanceledOrders: pastOrders,
   fetchClosedOrders: pastOrders,
-  fetchDeposits: { most: 1000, picks: 'since', days: 7, kept: 90 },
+  fetchDeposits: payments,
   fetchFundingHistory: { most: 100, picks: 'since until', turns },
   fetchFundingRateHistory: { most: 1000, picks: 'since until', turns },
   fetchMyTrades: { most: 100, picks: 'since', days: 89, turns },
@@ -36,8 +44,13 @@ const listRules = {
   fetchOrders: { most: 1000, picks: 'since', days: 7, kept: 7, turns },
   fetchPositionsHistory: { most: 100, picks: 'symbols since until', turns },
   fetchTrades: { most: 1000, picks: 'since until', days: Infinity },
-  fetchTransfers: { most: 100, picks: 'code since until', turns },
-  fetchWithdrawals: { most: 1000, picks: 'since', days: 7, kept: 90 },
+  fetchTransfers: {
+    most: 100,
+    refusal: 'supports a maximum limit of 100',
+    picks: 'code since until',
+    turns,
+  },
+  fetchWithdrawals: payments,
 };
 
 /** Own contract orders and deals say what they do to a position: open long, close short, open short, close long. */

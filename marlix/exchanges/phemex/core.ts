@@ -36,7 +36,12 @@ const listRules = {
   fetchClosedOrders: pastOrders,
   fetchConvertTradeHistory: { most: 200, picks: 'since', days: Infinity },
   fetchDeposits: payments,
-  fetchFundingHistory: { most: 200, picks: 'since until', turns: byOffset },
+  fetchFundingHistory: {
+    most: 200,
+    refusal: 'limit argument cannot exceed 200',
+    picks: 'since until',
+    turns: byOffset,
+  },
   fetchFundingRateHistory: { most: 100, days: Infinity },
   fetchMyTrades: { most: 200, picks: 'since until', days: Infinity, turns: byOffset },
   fetchOHLCV: { most: 2000, picks: 'since until' },

@@ -121,7 +121,13 @@ export class WeexMarketData extends WeexMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const request = { symbol: market.id, interval: this.translate(this.timeframes, timeframe), ...params };
-    return this.parseOHLCVs(await this.publicGetApiV3MarketKlines(request), market, timeframe, since, limit);
+    const response = await this.publicGetApiV3MarketKlines(request);
+    // The exchange knows no end: what is later goes before the newest are chosen.
+    const until = this.safeInteger2(params, 'until', 'till') ?? Infinity;
+    const candles = this.parseOHLCVs(response, market, timeframe, since).filter(
+      (candle) => !(candle[0]! > until),
+    );
+    return this.filterBySinceLimit(candles, since, limit, 0);
   }
 
   /** The parameter `historical` asks the history for recent candles, too. */

@@ -12,7 +12,7 @@ export const listRules = {
   fetchClosedOrders: { most: 1000, picks: 'kind' },
   fetchLedger: { most: 100, picks: 'since' },
   fetchMyTrades: { most: 100, picks: 'since', days: Infinity },
-  fetchOpenOrders: { most: 100, picks: 'since' },
+  fetchOpenOrders: { most: 100, picks: 'since until' },
   fetchOrders: { most: 1000, picks: 'since' },
   fetchOrderTrades: { most: 100, picks: 'since' },
   fetchTrades: { most: 1000, picks: 'since until' },

@@ -11,6 +11,8 @@ const privateTopics = {
   usdc: { orders: ['user.openapi.perp.order'], myTrades: ['user.openapi.perp.trade'], balance: [] },
 };
 
+const isRefusal = (error: unknown) => error instanceof ExchangeError;
+
 /** Orders, own trades, positions and balances. Each topic tells of all markets. */
 export class BybitStreamAccount extends BybitStreamBooks {
   getPrivateType(url: string): keyof typeof privateTopics {
@@ -71,24 +73,30 @@ export class BybitStreamAccount extends BybitStreamBooks {
     const url = await this.getUrlByMarketType(symbols?.[0], true, 'watchPositions', params);
     await this.authenticate(url);
     const subscribe = (feeds: Feed[]) => this.watchPrivate(url, feeds, ['position'], params);
-    const source = this.positionsSnapshot(url);
+    const namesOption = symbols?.some((symbol) => this.market(symbol).option) ?? false;
+    const source = this.positionsSnapshot(url, namesOption);
     return this.watchKeptPositions('positions', symbols, since, limit, subscribe, source);
   }
 
-  /** Not everybody may see options: then the other lists count, and the options that are held stay. */
-  private positionsSnapshot(url: string) {
+  /**
+   * Not everybody may see options, and their list may be out while the others come: then those count, and the options
+   * that are held stay. Only who names an option hears of the outage.
+   */
+  private positionsSnapshot(url: string, namesOption: boolean) {
     let tellsOptions = true;
     const load = (terms: Dict) => this.fetchPositions(undefined, terms);
     // There may be more of them than stand on a page.
+    const askForOptions = () => load({ type: 'option', paginate: true, maxRetries: 0 });
     const loadOptions = () =>
-      load({ type: 'option', paginate: true, maxRetries: 0 }).catch((error) => {
-        if (!(error instanceof ExchangeError)) throw error;
+      this.askAgain(1, askForOptions, isRefusal).catch((error) => {
+        if (namesOption && !isRefusal(error)) throw error;
         tellsOptions = false;
         return [];
       });
     const contracts = ['linear', 'inverse'].map((subType) => ({ type: 'swap', subType }));
     return {
       url,
+      piece: namesOption ? 'option' : undefined,
       load: async () => (await Promise.all([...contracts.map(load), loadOptions()])).flat(),
       // Of the linear contracts the exchange lists those of one settle currency at a time.
       covers: ({ option, inverse, settle }: Market) =>

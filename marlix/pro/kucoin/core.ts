@@ -97,6 +97,11 @@ export class KucoinStreamCore extends kucoinRest {
     return this.safeString(data, 'token');
   }
 
+  /** The next connection may go to another server; the `connectId` tells what it is for. */
+  protected override streamLineOf(url: string): string {
+    return super.streamLineOf(url).replace(/^\w+:\/\/[^/?#]*/, '');
+  }
+
   /** Whether a call belongs on the classic connection of contracts. The other would never tell of its market. */
   protected isForContracts(type: string, market: Market | undefined): boolean {
     const isContract = !isSpotType(type);

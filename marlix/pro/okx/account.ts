@@ -144,6 +144,7 @@ export class OkxStreamAccount extends OkxStreamBooks {
     this.keepPositions(client, 'positions', topic.listed ?? positions, {
       isComplete: topic.listed !== undefined,
       covers: (market) => this.isInScope(market, arg),
+      isFor: ({ name }) => name === nameOf(arg),
     });
     delete topic.listed;
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { NotSupported } from '../../../marlix/base/errors.ts';
+import { BadRequest, NotSupported } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { ListRule } from '../../../marlix/base/exchange/calls/pages.ts';
 import type { Dict, Int, Str } from '../../../marlix/base/records.ts';
@@ -137,6 +137,46 @@ test.each<[string, unknown[], Dict]>([
   const count = Math.max(terms[2] as number, operation === 'fetchDeposits' ? 2 : 0);
   expect(request).toMatchObject({ ...place, count });
   expect(records).toHaveLength(operation === 'fetchClosedOrders' ? 2 : count);
+});
+
+test('where nothing is known of it, a list that has an end is cut behind that', async () => {
+  const exchange = new venue();
+  exchange.listRules = {};
+  exchange.fetch = async () => history;
+  const orders = [undefined, undefined, 1, { until: 7 }] as const;
+  expect(times(await exchange.fetchOpenOrders(...orders))).toEqual([6]);
+  expect(times(await exchange.fetchOrderTrades('7', ...orders))).toEqual([7]);
+  expect(exchange.asked.map(({ count }) => count)).toEqual([undefined, undefined]);
+});
+
+test('a limit that the rule refuses asks for nothing, unless pages are joined', async () => {
+  const exchange = new venue();
+  exchange.listRules.fetchDeposits!.refusal = 'takes no more than 4';
+  const tooMany = exchange.fetchDeposits(undefined, undefined, 5);
+  await expect(tooMany).rejects.toThrow(new BadRequest('venue fetchDeposits() takes no more than 4'));
+  expect(exchange.asked).toEqual([]);
+  expect(await exchange.fetchDeposits(undefined, 1, 5, { paginate: true })).toHaveLength(5);
+});
+
+test('the latest closed positions are those that closed last, whenever they were opened', async () => {
+  class positions extends venue {
+    override async fetchPositionsHistory(_symbols?: string[], _since?: Int, limit?: Int): Promise<any[]> {
+      const closed = [
+        { timestamp: 1, lastUpdateTimestamp: 9 },
+        { timestamp: 6, lastUpdateTimestamp: 7 },
+        { timestamp: 4, lastUpdateTimestamp: 5 },
+        { timestamp: 2, lastUpdateTimestamp: 3 },
+      ];
+      return closed.slice(0, limit);
+    }
+  }
+  const exchange = new positions();
+  exchange.listRules = { fetchPositionsHistory: { most: 4, picks: 'symbols since' } };
+  const read = async (since?: Int) => times(await exchange.fetchPositionsHistory(['A/B'], since, 2));
+  expect([await read(), await read(2)]).toEqual([
+    [1, 6],
+    [4, 2],
+  ]);
 });
 
 test('pages are no longer than the exchange gives them, and join without gaps', async () => {

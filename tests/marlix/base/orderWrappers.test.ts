@@ -105,10 +105,12 @@ describe('market orders by cost', () => {
   test('go through the form for their side', async () => {
     const desk = deskWith(...bothSides);
     desk.createMarketSellOrderWithCost = async (...values: unknown[]): Promise<any> => ['own', ...values];
-    const buy = await desk.createMarketOrderWithCost('X', 'buy', 100, extra);
-    expect(buy).toEqual(['rest', 'X', 'market', 'buy', 100, 1, extra]);
+    for (const side of ['buy', 'BUY']) {
+      const buy = await desk.createMarketOrderWithCost('X', side, 100, extra);
+      expect(buy).toEqual(['rest', 'X', 'market', 'buy', 100, 1, extra]);
+    }
     expect(await desk.createMarketOrderWithCost('X', 'sell', 100)).toEqual(['own', 'X', 100, {}]);
-    await expect(desk.createMarketOrderWithCost('X', 'BUY', 100)).rejects.toThrow(ArgumentsRequired);
+    await expect(desk.createMarketOrderWithCost('X', 'purchase', 100)).rejects.toThrow(ArgumentsRequired);
   });
 
   test('are refused where the cost would pass for an amount', async () => {

@@ -134,6 +134,15 @@ test('a redirect is followed, and carries neither headers nor a body to another 
   expect(other.received).toEqual(['GET /far']);
 });
 
+test('in Node a body may take its time as long as it flows', async () => {
+  const { url } = await serve((_request, response) => {
+    for (const place of [1, 2, 3, 4]) setTimeout(() => response.write(String(place)), place * 150);
+    setTimeout(() => response.end(), 750);
+  });
+  const response = await node.httpRequest(url, { timeoutMs: 400 });
+  expect(await response.text()).toBe('1234');
+});
+
 test('an HTTP proxy sees plain requests whole and tunnels encrypted ones', async () => {
   const proxy = await serve((_request, response) => response.end('by proxy'));
   proxy.server.on('connect', (request, socket) => {

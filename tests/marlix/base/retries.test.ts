@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { BadResponse, ExchangeNotAvailable, RateLimitExceeded } from '../../../marlix/base/errors.ts';
+import {
+  BadResponse,
+  ExchangeNotAvailable,
+  NullResponse,
+  RateLimitExceeded,
+} from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { Deferred } from '../../../marlix/base/ws/deferred.ts';
@@ -192,6 +197,23 @@ test('a bare order whose answer breaks off has arrived, and is not repeated, eve
   await expect(exchange.cancelOrder('1', undefined, again)).rejects.toThrow(BadResponse);
   await expect(exchange.privatePostRead()).rejects.toThrow(BadResponse);
   expect(asked.join(' ')).toBe('cancel cancel read read read');
+});
+
+test('an order whose answer tells nothing is not repeated, whatever error the adapter makes of that', async () => {
+  for (const body of ['{}', 'null', '']) {
+    const silence = { status: 200, body };
+    const { exchange, asked } = play({ order: silence, pay: silence, cancel: silence });
+    exchange.handleErrors = () => {
+      throw new NullResponse('nothing');
+    };
+    const again = { maxRetriesOnFailure: 1 };
+    await expect(buy(exchange, again)).rejects.toThrow(BadResponse);
+    await expect(exchange.privatePostOrder(again)).rejects.toThrow(BadResponse);
+    await expect(withdraw(exchange, again)).rejects.toThrow(BadResponse);
+    await expect(exchange.cancelOrder('1', undefined, again)).rejects.toThrow(BadResponse);
+    await expect(exchange.privatePostCancel()).rejects.toThrow(BadResponse);
+    expect(asked.join(' ')).toBe('order order pay cancel cancel cancel cancel cancel');
+  }
 });
 
 test('general settings repeat no bare order that may have been placed', async () => {

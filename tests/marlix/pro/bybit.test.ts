@@ -6,7 +6,7 @@ import { bybit } from '../../../marlix/pro/bybit/index.ts';
 import { bybiteu } from '../../../marlix/pro/bybiteu.ts';
 import { classic, credentials, listed, markets, unified } from '../exchanges/bybit/fixtures.ts';
 import { bidsAfterChange, bidsDown } from '../bookWindow.ts';
-import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
+import { failureOf, inTurn, now, reply, testStreams } from '../streamingHarness.ts';
 
 const spot = 'wss://stream.bybit.com/v5/public/spot';
 const linear = 'wss://stream.bybit.com/v5/public/linear';
@@ -334,6 +334,21 @@ testStreams(bybit, { ...credentials, ...unified }, moreMarkets, {
       ),
     streams: {},
     returns: Array(3).fill(expect.stringMatching(/^NotSupported/)),
+  },
+  'an outage of the list of options is told only to who names one': {
+    call: async (exchange) => [
+      await sizesOf(exchange.watchPositions()),
+      await failureOf(exchange.watchPositions([put])),
+    ],
+    dialogue: {
+      'GET /v5/position/list?settleCoin=USDT&limit=200&category=linear': listed(
+        position('BTCUSDT', 'Buy', '2'),
+      ),
+      'GET /v5/position/list?limit=200&category=inverse': listed(),
+      'GET /v5/position/list?limit=200&category=option': reply({ status: 503 }),
+    },
+    streams: { [account]: loggedIn },
+    returns: [[`${swap} long 2`], expect.stringMatching(/^ExchangeNotAvailable/)],
   },
   'after a new connection the snapshot closes only positions that it would have listed': {
     call: async (exchange) => [

@@ -154,9 +154,10 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
     returns: [['o1 open 1 of 5 for undefined'], ['o1 closed 5 of 5 for undefined']],
   },
 
-  'an inverse fill costs coins, and a position that turns leaves no old side': {
+  'an inverse fill costs coins, and a position that turns or ends leaves no old side': {
     call: async (exchange) => [
       await exchange.watchMyTrades(inverse),
+      await sizesOf(exchange.watchPositions([linear])),
       await sizesOf(exchange.watchPositions([linear])),
       await sizesOf(exchange.watchPositions([linear])),
     ],
@@ -186,12 +187,14 @@ testStreams(krakenfutures, { apiKey: 'key', secret: btoa('secret') }, markets, {
         ...[2, -1].map((balance) => ({
           gets: { feed: 'open_positions', positions: [{ instrument: 'PF_XBTUSD', balance }] },
         })),
+        { gets: { feed: 'open_positions', positions: [] } },
       ],
     },
     returns: [
       [{ id: 'f2', side: 'buy', takerOrMaker: 'taker', cost: 0.5, fee: { cost: 0.01, currency: 'BTC' } }],
       ['long 2'],
       ['long 0', 'short 1'],
+      ['short 0'],
     ],
   },
 

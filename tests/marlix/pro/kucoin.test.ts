@@ -11,8 +11,8 @@ const swap = 'BTC/USDT:USDT';
 const ts = 1735787045000;
 const nanoseconds = `${ts}123456`;
 
-const bullet = (token: string) =>
-  success({ token, instanceServers: [{ endpoint: 'wss://push.kucoin.com/', pingInterval: 18_000 }] });
+const bullet = (token: string, endpoint = 'wss://push.kucoin.com/') =>
+  success({ token, instanceServers: [{ endpoint, pingInterval: 18_000 }] });
 const classic = (connectId: string, token = `token-${connectId}`) =>
   `wss://push.kucoin.com/?token=${token}&privateChannel=${connectId.startsWith('private')}&connectId=${connectId}`;
 const publicSpot = { 'POST https://api.kucoin.com/api/v1/bullet-public': bullet('token-public') };
@@ -280,6 +280,31 @@ testStreams(kucoin, credentials, markets, {
       'AuthenticationError: kucoin token is expired',
       [{ id: 'o1', status: 'open' }],
     ],
+  },
+  'who was busy at a drop hears of it, also where the next connection goes to another server': {
+    call: async (exchange) => {
+      const first = await exchange.watchOrders();
+      while (Object.keys(exchange.clients).length > 0) await exchange.sleep(1);
+      return [first, await failureOf(exchange.watchOrders()), await exchange.watchOrders()];
+    },
+    dialogue: {
+      'POST /api/v1/bullet-private': inTurn(
+        bullet('token-first'),
+        bullet('token-second', 'wss://push-2.kucoin.com/'),
+      ),
+    },
+    streams: {
+      [classic('private', 'token-first')]: [
+        subscribes(1, '/spotMarket/tradeOrders', own),
+        orderChange({ type: 'open' }),
+        { closes: 1001 },
+      ],
+      [classic('private', 'token-second').replace('push', 'push-2')]: [
+        subscribes(2, '/spotMarket/tradeOrders', own),
+        orderChange({ type: 'open', orderId: 'o2' }),
+      ],
+    },
+    returns: [[{ id: 'o1' }], expect.stringMatching(/^NetworkError/), [{ id: 'o2' }]],
   },
   'who is forbidden to connect without a login may come back later': {
     call: async (exchange) => [await failureOf(exchange.watchTrades(pair)), await exchange.watchTrades(pair)],

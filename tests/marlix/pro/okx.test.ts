@@ -48,6 +48,11 @@ const positionIn = (mgnMode: string, pos: string) => ({
   mgnMode,
   posId: `of-${mgnMode}`,
 });
+const ofSwap = { ...positions, instId: 'BTC-USDT-SWAP' };
+const ofInverse = { ...positions, instId: 'BTC-USD-SWAP' };
+const snapshotOf = (arg: Dict) => ({
+  gets: { arg, eventType: 'snapshot', curPage: 1, lastPage: true, data: [] },
+});
 const snapshot = (curPage: number, lastPage: boolean, ...data: Dict[]) => ({
   gets: { arg: positions, eventType: 'snapshot', curPage, lastPage, data },
 });
@@ -329,6 +334,23 @@ testStreams(okx, credentials, numbered, {
       ],
     },
     returns: ['cross long 3', 'cross short 1', 'cross short 0'].map((cross) => ['isolated short 2', cross]),
+  },
+  'that nothing is open is told once the lists of all markets have come, and the next call waits': {
+    call: async (exchange) => {
+      const next = () => exchange.watchPositions([swap, 'BTC/USD:BTC']);
+      return [await next(), await next()];
+    },
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        subscribes(ofSwap, ofInverse),
+        snapshotOf(ofSwap),
+        snapshotOf(ofInverse),
+        snapshotOf(ofInverse),
+        push(ofSwap, netPosition('2')),
+      ],
+    },
+    returns: [[], [{ side: 'long', contracts: 2 }]],
   },
   'a position that no page of a snapshot lists any more has been closed': {
     call: async (exchange) => {

@@ -177,11 +177,12 @@ export class OrderWrappersLink extends ReplacedOrdersLink {
     params: Dict = {},
   ): Promise<Order> {
     // Never sends the cost as an amount: the form for the side decides how the exchange takes it.
-    this.checkRequiredArgument('createMarketOrderWithCost', side, 'side', ['buy', 'sell']);
+    const plainSide = String(side).toLowerCase();
+    this.checkRequiredArgument('createMarketOrderWithCost', plainSide, 'side', ['buy', 'sell']);
     const hasBothSides =
       this.offers('createMarketBuyOrderWithCost') && this.offers('createMarketSellOrderWithCost');
     if (!hasBothSides) this.requireOffer('createMarketOrderWithCost', 'createMarketOrderWithCost()');
-    return side === 'buy'
+    return plainSide === 'buy'
       ? this.createMarketBuyOrderWithCost(symbol, cost, params)
       : this.createMarketSellOrderWithCost(symbol, cost, params);
   }

@@ -81,6 +81,8 @@ export interface ListRule {
    * its own.
    */
   most?: number;
+  /** With these words a limit above that is refused, unless pages are joined. Else a page comes, which may fall short. */
+  refusal?: string;
   /** Where nobody knows that: the page that comes without a limit. Longer ones may be asked for. */
   usual?: number;
   /** Without a limit, few records would come: ask for `most`, unless the caller names a place in the list. */

@@ -29,6 +29,8 @@ interface PositionTerms {
   /** These are all that are open, in the markets that `covers` passes: any other there has been closed. */
   isComplete?: boolean;
   covers?: PositionSource['covers'];
+  /** Which of the stream's feeds hear from such a list that nothing is open for them; by default all. */
+  isFor?: (topic: Topic) => boolean;
   /** A symbol has one position, whichever its side. By default where `hedged` is false or there is no side. */
   isOneWay?: boolean;
 }
@@ -185,6 +187,7 @@ export class LiveAccountsLink extends LiveRecordsLink {
     if (client.topics.hasEnded(stream, stream) && !this.#isWatched(client, stream)) return;
     const changed = storeOverSnapshot(client, stream, () => this.#storePositions(stream, positions, terms));
     this.#wakeForPositions(client, stream, changed);
+    if (terms.isComplete) this.#tellEmpty(client, stream, terms);
   }
 
   /** What a position is known by beside its symbol and side: an update concerns only those with the same. */
@@ -322,8 +325,24 @@ export class LiveAccountsLink extends LiveRecordsLink {
 
   #wakeForPositions(client: StreamClient, stream: Stream, symbols: Set<string>): SymbolSideCache<Position> {
     const cache = this.#positionsOf(stream);
-    for (const symbol of symbols) client.resolve(cache, hashOf(stream, symbol));
-    return symbols.size > 0 ? client.resolve(cache, stream) : cache;
+    const hashes = [...symbols].map((symbol) => hashOf(stream, symbol));
+    for (const hash of symbols.size > 0 ? [...hashes, stream] : hashes) {
+      client.topics.empty.delete(hash);
+      client.resolve(cache, hash);
+    }
+    return cache;
+  }
+
+  /** A whole list has come: who waits for a first one, and has no position in it, hears that nothing is open. */
+  #tellEmpty(client: StreamClient, stream: Stream, { covers, isFor }: PositionTerms): void {
+    const isOfList = ({ market }: Topic) => market === undefined || !covers || covers(market);
+    const hashes = client.topics.waitingFeeds(
+      (topic) => topic.stream === stream && isOfList(topic) && (!isFor || isFor(topic)),
+    );
+    for (const hash of hashes) {
+      client.topics.empty.add(hash);
+      client.resolve(this.#positionsOf(stream), hash);
+    }
   }
 
   #isWatched({ topics, snapshots }: StreamClient, stream: Stream): boolean {

@@ -1,6 +1,6 @@
 import { Precise } from '../../precise.ts';
 import type { Dict, Int, OHLCV, Order, Str, Ticker, Trade } from '../../records.ts';
-import { CandleCache, OwnTradeCache, RecordCache, SymbolIdCache } from '../../ws/cache.ts';
+import { CandleCache, OwnTradeCache, RecordCache, SymbolIdCache, TradeCache } from '../../ws/cache.ts';
 import { promiseOf } from '../../ws/deferred.ts';
 import {
   candlesKey,
@@ -70,7 +70,7 @@ export class LiveRecordsLink extends LiveBooksLink {
       const cache = await promiseOf(subscribe(feeds));
       const records = this.newEntries(cache, wanted, since, limit);
       if (!isApart) this.noteReading(feeds, cache);
-      if (records.length > 0 || limit === 0) return records;
+      if (records.length > 0 || limit === 0 || this.#beganEmpty(feeds)) return records;
     }
   }
 
@@ -248,15 +248,25 @@ export class LiveRecordsLink extends LiveBooksLink {
     since?: Int,
     limit?: Int,
   ): Item[] {
-    const records: any[] = this.newUpdates
+    const found: any[] = this.newUpdates
       ? cache.unread(StreamClient.round, symbols)
       : (cache as any[]).filter((record) => !symbols || symbols.includes(record.symbol));
+    // A list of public trades may be a little longer.
+    const { maxSize = 0 } = cache;
+    const records = maxSize > 0 && found.length > maxSize ? found.slice(-maxSize) : found;
     if (since === undefined && limit === undefined) return records;
     // A pushed record that tells no time is news: held back, it would leave its caller waiting for ever.
     const timeOf = (record: any): Int =>
       cache instanceof CandleCache ? record[0] : (record.timestamp ?? record.lastUpdateTimestamp);
     const recent = since ? records.filter((record) => (timeOf(record) ?? since) >= since) : records;
     return this.filterBySinceLimit(recent, undefined, limit, undefined, true);
+  }
+
+  /** Whether all that these feeds have brought so far are whole lists without anything of theirs. */
+  #beganEmpty(feeds: readonly Feed[]): boolean {
+    return Object.values(this.clients).some(
+      ({ topics: { empty } }) => empty.size > 0 && feeds.every(({ hash }) => empty.has(hash)),
+    );
   }
 
   /** Finds the order that the update is about, and sees to it that what stays of that does not contradict it. */
@@ -289,7 +299,7 @@ export class LiveRecordsLink extends LiveBooksLink {
   }
 
   #tradesOf(symbol: string): RecordCache {
-    return (this.trades[symbol] ??= new RecordCache(this.#size('tradesLimit')));
+    return (this.trades[symbol] ??= new TradeCache(this.#size('tradesLimit')));
   }
 
   #listOf(kind: ListKind): RecordCache {

@@ -10,6 +10,7 @@ import type { Dict, Market, Str } from '../../records.ts';
 import {
   leavesOutcomeOpen,
   noteCutAnswer,
+  noteOpenOutcome,
   notePause,
   pageError,
   rereadRefusal,
@@ -101,6 +102,7 @@ export class ResponsesLink extends EndpointsLink {
       if (tellsNothing && refusal instanceof ExchangeError && !purpose.reads && purpose.mayMoveMoney()) {
         throw noteCutAnswer(this.noAnswerError('an answer that tells nothing', `${request} ${text}`, true));
       }
+      if (tellsNothing || (status < 300 && text === 'null')) noteOpenOutcome(refusal);
       throw notePause(refusal, headers);
     }
     if (method !== 'GET' && parsed === undefined) this.refuseWebPage(text, request);

@@ -1,5 +1,5 @@
 import type { Dict } from '../../records.ts';
-import { isCutAnswer, wasTurnedAway } from '../../refusals.ts';
+import { hasOpenOutcome, isCutAnswer, wasTurnedAway } from '../../refusals.ts';
 import { isPlain } from '../../support/index.ts';
 import { wrapOperation } from '../../wrapping.ts';
 import type { Params } from '../setup/settings.ts';
@@ -201,7 +201,7 @@ export class RetriesLink extends ResponsesLink {
         const placesOrPays = isBareOrder || mayMoveMoney();
         // Even an answer that breaks off shows that the request has arrived.
         const hasArrived = isCutAnswer(failure);
-        if (isAskedFor) return !(hasArrived && placesOrPays) || isOfReading;
+        if (isAskedFor) return !((hasArrived || hasOpenOutcome(failure)) && placesOrPays) || isOfReading;
         // An order that was turned away has not been placed.
         if (placesOrPays) return wasTurnedAway(failure) && placesOrder();
         // Any other bare request may have placed an order, too.

@@ -4,7 +4,9 @@ import {
   RecordCache,
   SymbolIdCache,
   SymbolSideCache,
+  TradeCache,
 } from '../../../../marlix/base/ws/cache.ts';
+import type { Trade } from '../../../../marlix/base/records.ts';
 
 const record = (symbol: string, id: string, more: object = {}) => ({ symbol, id, ...more });
 const ids = (cache: { id?: string }[]) => cache.map(({ id }) => id).join('');
@@ -20,6 +22,20 @@ test('a bounded cache keeps the newest and counts what is new to each reader', (
   cache.append(record('X', 'i'));
   expect([cache.getLimit(), cache.getLimit('X'), cache.getLimit('Y')]).toEqual([1, 1, undefined]);
   expect(cache.filter(({ symbol }) => symbol === 'X').constructor).toBe(Array);
+});
+
+test('a full list drops one record for each new one; public trades go in groups, and never too many', () => {
+  const [candles, orders, trades] = [new CandleCache(128), new SymbolIdCache(128), new TradeCache(128)];
+  const lengths = new Set<number>();
+  for (let i = 1; i <= 200; i++) {
+    candles.append([i, 1, 1, 1, 1, 1]);
+    orders.append(record('X', String(i)));
+    trades.append(record('X', String(i)) as Trade);
+    if (i >= 128) for (const list of [candles, orders]) lengths.add(list.length);
+    expect(trades.length).toBeLessThanOrEqual(130);
+    expect(trades.length).toBeGreaterThanOrEqual(Math.min(i, 128));
+  }
+  expect([[...lengths], candles[0]![0], trades.at(-1)!.id]).toEqual([[128], 73, '200']);
 });
 
 describe('a cache by symbol and id', () => {

@@ -12,6 +12,7 @@ const funds = (balance: Dict, account = 'spot') => ({ gets: { account, balance }
 const position = (symbol: string, side: string | undefined, contracts: number, more: Dict = {}) =>
   ({ symbol, side, contracts, ...more }) as Position;
 const positions = (...list: Dict[]) => ({ gets: { positions: list } });
+const whole = (...list: Dict[]) => ({ gets: { positions: list, terms: { isComplete: true } } });
 const told = (list: Position[]) =>
   list.map(({ symbol, side, contracts }) => `${symbol.slice(0, 3)} ${side} ${contracts}`).join();
 const ids = (list: { id?: string }[]) => list.map(({ id }) => id).join();
@@ -324,6 +325,31 @@ testStreams(venue, credentials, markets, {
       ],
     },
     returns: ['ExchangeNotAvailable', 'BTC long 1', '', 'ETH short 1', 'ETH short 3,BTC long 0'],
+  },
+  'a whole list without a position answers the first call that it concerns; later calls wait for news': {
+    call: async (exchange) => {
+      const seen = [await exchange.watchPositions(), await exchange.watchPositions()];
+      const others = [exchange.watchPositions([ETH]), exchange.watchPositions([ETH, BTC])];
+      await exchange.sleep(0);
+      void exchange.client(url).send('go on');
+      return [...seen, ...(await Promise.all(others)), await exchange.watchPositions([ETH])].map(told);
+    },
+    settings: { options: { fetchPositionsSnapshot: false } },
+    streams: {
+      [url]: [
+        login,
+        ok,
+        sub('positions'),
+        whole(),
+        whole(),
+        positions(position(BTC, 'long', 1)),
+        { sends: 'go on' },
+        whole(position(BTC, 'long', 2)),
+        whole(position(BTC, 'long', 2)),
+        positions(position(ETH, 'long', 3)),
+      ],
+    },
+    returns: ['', 'BTC long 1', '', 'BTC long 2', 'ETH long 3'],
   },
   'a position that is closed while the snapshot loads stays closed': {
     call: async (exchange) => {

@@ -70,7 +70,7 @@ testAdapter(mexc, credentials, markets, {
   },
   'deposits until a time; transfers of one coin are picked out of a whole page': {
     call: async (exchange) => [
-      await exchange.fetchDeposits('USDT', undefined, 1001, { until: 9 }),
+      await exchange.fetchDeposits('USDT', undefined, 1000, { until: 9 }),
       await exchange.fetchTransfers('USDT', undefined, 1, { fromAccountType: 'spot', toAccountType: 'swap' }),
     ],
     dialogue: {
