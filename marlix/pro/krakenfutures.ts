@@ -389,7 +389,7 @@ export class krakenfutures extends krakenfuturesRest {
       ...this.parseWsPosition(raw),
       ...time,
     }));
-    this.keepPositions(client, 'positions', positions, { isComplete: true });
+    this.keepPositions(client, 'positions', positions, { isComplete: Array.isArray(message.positions) });
   }
 
   parseWsPosition(raw: Dict, market?: Market): Position {
