@@ -140,6 +140,7 @@ const withdrawalStatuses = {
 };
 
 const timesInForce = { Gtc: 'GTC', Moc: 'PO', Fok: 'FOK', Ioc: 'IOC' };
+const immediateTimes = { FOK: 'Fok', IOC: 'Ioc' };
 
 /** The two halves of an order's type, as in "LimitBid". */
 const typeWords = { Market: 'market', Limit: 'limit' };
@@ -196,7 +197,7 @@ export class independentreserve extends IndependentreserveApi {
       exceptions,
       options: { defaultNetworks, networks },
       features: spotOnlyFeatures({
-        createOrder: { timeInForce: { GTC: true } },
+        createOrder: { timeInForce: { GTC: true, IOC: true, FOK: true, PO: true } },
         fetchMyTrades: { limit: 100 },
         fetchOrder: {},
         fetchOpenOrders: { limit: 100 },
@@ -344,7 +345,7 @@ export class independentreserve extends IndependentreserveApi {
     });
   }
 
-  /** Amount and price go out unrounded. A `timeInForce` must be the exchange's own word: "Ioc", "Fok" or "Moc". */
+  /** Amount and price go out unrounded. Limit orders read `timeInForce` ("IOC", "FOK", "PO") and `postOnly`. */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -376,8 +377,8 @@ export class independentreserve extends IndependentreserveApi {
     params: Dict = {},
   ): Dict {
     const isLimit = type === 'limit';
-    const { clientOrderId, ...rest } = params;
-    const ownNames = Object.hasOwn(timesInForce, params.timeInForce) ? ['timeInForce'] : [];
+    const { clientOrderId, ...rest } = isLimit ? this.withOwnTimeInForce(params) : params;
+    const ownNames = Object.hasOwn(timesInForce, rest.timeInForce) ? ['timeInForce'] : [];
     const query = this.refuseUnreadParameters('createOrder', rest, ...ownNames);
     this.checkRequiredArgument('createOrder', amount, 'amount');
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
@@ -391,6 +392,17 @@ export class independentreserve extends IndependentreserveApi {
       clientId: clientOrderId,
       ...query,
     };
+  }
+
+  /** With the exchange's word for a limit order that ends at once or only rests. Other words stay as they are. */
+  private withOwnTimeInForce(params: Dict): Dict {
+    const [isPostOnly, query] = this.handlePostOnly(false, undefined, params);
+    const { timeInForce } = query;
+    if (isPostOnly && timeInForce !== 'Moc') this.refuseUnreadParameters('createOrder', { timeInForce });
+    const own = isPostOnly
+      ? 'Moc'
+      : this.safeString(immediateTimes, this.safeStringUpper(query, 'timeInForce', ''));
+    return own ? { ...query, timeInForce: own } : query;
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -3,6 +3,9 @@ import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '.
 import { NdaxMarketData } from './marketData.ts';
 
 const GOOD_TILL_CANCELED = 1;
+const immediateTimes = { IOC: 3, FOK: 4 };
+
+const LIMIT = 2;
 /** The price that stop and trailing orders, the types 3 to 6, follow. */
 const LAST_PRICE = 1;
 
@@ -24,7 +27,7 @@ const orderStatuses = {
 export class NdaxOrders extends NdaxMarketData {
   /**
    * `amount` is in the base currency; `type` may be any of the option `orderTypes`. Parameters: `triggerPrice`,
-   * `clientOrderId` (an integer), `accountId`.
+   * `clientOrderId` (an integer), `accountId`, and for limit orders `timeInForce` ("IOC", "FOK").
    */
   override async createOrder(
     symbol: string,
@@ -115,11 +118,15 @@ export class NdaxOrders extends NdaxMarketData {
     const { omsId, AccountId, ClientOrderId, clientOrderId, OrderType = typeNumber, ...rest } = params;
     const clientId = this.safeString2(params, 'ClientOrderId', 'clientOrderId');
     const limitPrice = this.priceToPrecision(symbol, price);
+    const timeInForce =
+      Number(OrderType) === LIMIT
+        ? this.safeInteger(immediateTimes, this.safeStringUpper(rest, 'timeInForce', ''))
+        : undefined;
     const terms = {
       InstrumentId: this.safeInteger(market, 'id'),
       omsId,
       AccountId,
-      TimeInForce: GOOD_TILL_CANCELED,
+      TimeInForce: timeInForce ?? GOOD_TILL_CANCELED,
       Side: side === 'buy' ? 0 : 1,
       Quantity: Number(this.amountToPrecision(symbol, amount)),
       OrderType,
@@ -127,7 +134,8 @@ export class NdaxOrders extends NdaxMarketData {
       LimitPrice: limitPrice && Number(limitPrice),
       ClientOrderId: clientId && this.orderIdAsNumber(methodName, clientId),
     };
-    return [terms, this.refuseUnreadParameters(methodName, rest)];
+    const query = timeInForce ? this.omit(rest, 'timeInForce') : rest;
+    return [terms, this.refuseUnreadParameters(methodName, query)];
   }
 
   /** Without its price, a stop would wait for 0. */

@@ -140,6 +140,7 @@ export const features = spotOnlyFeatures({
   createOrder: {
     triggerPrice: true,
     triggerPriceType: { last: true, mark: false, index: false },
+    timeInForce: { IOC: true, FOK: true },
     iceberg: true,
   },
   fetchMyTrades: { limit: 100, daysBack: 100000, untilDays: 100000 },

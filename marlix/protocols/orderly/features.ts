@@ -8,6 +8,7 @@ export const features = {
       marginMode: true,
       triggerPrice: true,
       timeInForce: { IOC: true, FOK: true, PO: true },
+      trailing: true,
       leverage: true,
       iceberg: true,
     },

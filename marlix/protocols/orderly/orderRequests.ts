@@ -1,5 +1,6 @@
 // The requests for orders on the Orderly network: modetrade and woofipro.
-import { ArgumentsRequired } from '../../base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../../base/errors.ts';
+import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType } from '../../base/records.ts';
 import {
   checkLimitPrice,
@@ -10,11 +11,21 @@ import {
 } from '../woo/rowsAndAlgoOrders.ts';
 import { OrderlyMarketData } from './marketData.ts';
 
+/** The network's own words for what only algo orders have: a plain one would ignore them, and be filled at once. */
+const algoNames = ['algo_type', 'algoType', 'trigger_price', 'child_orders', 'callbackRate', 'callbackValue'];
+const trailingNames = ['trailingAmount', 'trailingPercent', 'trailingTriggerPrice'];
+
 /** Builds the requests for orders. Plain orders and algo orders have other names for type, price and amount. */
 export class OrderlyOrderRequests extends OrderlyMarketData {
   protected isAlgoOrder(params: Dict = {}): boolean {
     const hasTrigger = this.safeString2(params, 'triggerPrice', 'stopPrice') !== undefined;
-    return hasTrigger || Boolean(params.stopLoss || params.takeProfit || params.childOrders);
+    const isNamed = this.safeValueN(params, algoNames) !== undefined;
+    const hasExits = Boolean(params.stopLoss || params.takeProfit || params.childOrders);
+    return hasTrigger || isNamed || hasExits || this.isTrailing(params);
+  }
+
+  private isTrailing({ trailingAmount, trailingPercent }: Dict): boolean {
+    return Boolean(trailingAmount || trailingPercent);
   }
 
   createOrderRequest(
@@ -31,10 +42,14 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
     const [orderType, afterType] = takeOrderType(this, 'createOrder', type, isAlgo, afterMode);
     const [clientOrderId, afterId] = takeClientId(afterType);
     const { reduceOnly, reduce_only, triggerPrice, stopPrice, stopLoss, takeProfit, ...rest } = afterId;
-    const query = this.refuseUnreadParameters('createOrder', rest);
+    const trailing = this.trailingFields(symbol, orderType, params);
+    const query = this.refuseUnreadParameters(
+      'createOrder',
+      trailing ? this.omit(rest, trailingNames) : rest,
+    );
     const trigger = this.priceToPrecision(symbol, this.safeString2(params, 'triggerPrice', 'stopPrice'));
     if (trigger !== undefined) this.refuseUnreadParameters('createOrder', { stopLoss, takeProfit });
-    const closesPosition = params.algoType === 'POSITIONAL_TP_SL' && (isAlgo || orderType !== 'MARKET');
+    const closesPosition = params.algoType === 'POSITIONAL_TP_SL';
     const prefix = isAlgo ? '' : 'order_';
     if (!closesPosition) checkLimitPrice(this, orderType, price ?? query[`${prefix}price`]);
     return {
@@ -47,8 +62,27 @@ export class OrderlyOrderRequests extends OrderlyMarketData {
       [`${prefix}quantity`]: closesPosition ? undefined : this.amountToPrecision(symbol, amount),
       client_order_id: clientOrderId,
       ...(trigger && { trigger_price: trigger, algo_type: 'STOP' }),
+      ...trailing,
       ...this.attachedExits(market, side, params),
       ...query,
+    };
+  }
+
+  /** `trailingPercent` is 1 for 1 %. The order follows the price from `trailingTriggerPrice` on, if that is given. */
+  private trailingFields(symbol: string, orderType: string, params: Dict): Dict | undefined {
+    if (!this.isTrailing(params)) return undefined;
+    this.refuseSeveralTriggers('createOrder', params);
+    if (orderType !== 'MARKET' || this.isAlgoOrder(this.omit(params, trailingNames))) {
+      throw new NotSupported(
+        `${this.id} createOrder() supports trailing orders only at the market, and without another trigger`,
+      );
+    }
+    return {
+      algo_type: 'TRAILING_STOP',
+      ...(params.trailingAmount
+        ? { callbackValue: this.safeString(params, 'trailingAmount') }
+        : { callbackRate: Precise.stringDiv(this.safeString(params, 'trailingPercent'), '100') }),
+      activatedPrice: this.priceToPrecision(symbol, this.safeText(params, 'trailingTriggerPrice')),
     };
   }
 

@@ -35,7 +35,7 @@ export class OrderlyOrders extends OrderlyOrderRequests {
   }
 
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
-    if (orders.some((order) => this.isAlgoOrder(order.params))) {
+    if ([{ params }, ...orders].some((order) => this.isAlgoOrder(order.params))) {
       throw new NotSupported(`${this.id} createOrders() only support non-stop order`);
     }
     // The exchange ignores the flag in a batch.

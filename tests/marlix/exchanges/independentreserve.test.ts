@@ -98,10 +98,34 @@ testAdapter(independentreserve, credentials, markets, {
       clientId: 'c1',
     }),
   },
-  'a time in force that the exchange may not know is refused': {
-    call: (exchange) => exchange.createOrder('BTC/AUD', 'limit', 'buy', 2, 100, { timeInForce: 'PO' }),
+  'a limit order that ends at once or only rests has a word of its own': {
+    call: async (exchange) => {
+      for (const params of [{ timeInForce: 'IOC' }, { timeInForce: 'FOK' }, { postOnly: true }]) {
+        await exchange.createOrder('BTC/AUD', 'limit', 'buy', 2, 100, params);
+      }
+    },
+    dialogue: {
+      'POST /Private/PlaceLimitOrder': inTurn(
+        ...['Ioc', 'Fok', 'Moc'].map((word) =>
+          reply({
+            expects: { body: new RegExp(`"volume":2,"timeInForce":"${word}"}$`) },
+            body: { OrderGuid: 'o1' },
+          }),
+        ),
+      ),
+    },
+  },
+  'a time in force that the exchange may not know is refused, and any at the market': {
+    call: (exchange) => {
+      const calls = [
+        exchange.createOrder('BTC/AUD', 'limit', 'buy', 2, 100, { timeInForce: 'GTD' }),
+        exchange.createOrder('BTC/AUD', 'limit', 'buy', 2, 100, { timeInForce: 'GTD', postOnly: true }),
+        exchange.createOrder('BTC/AUD', 'market', 'buy', 2, undefined, { timeInForce: 'FOK' }),
+      ];
+      return Promise.all(calls.map((call) => call.catch((error) => error.constructor)));
+    },
     dialogue: {},
-    throws: new NotSupported(),
+    returns: [NotSupported, NotSupported, NotSupported],
   },
   'a parameter takes the place of its field; an order tells type and side in one word': {
     call: (exchange) => exchange.fetchClosedOrders(undefined, undefined, undefined, { pageIndex: 2 }),

@@ -163,6 +163,33 @@ testAdapter(ndax, credentials, markets, {
     },
     returns: [ArgumentsRequired, ArgumentsRequired, ArgumentsRequired, { id: '9' }, { id: '10' }],
   },
+  'a limit order may end at once; others do not know this, and none only rests': {
+    call: (exchange) => {
+      const place = (type: string, params: object) =>
+        exchange.createOrder('BTC/CAD', type, 'buy', 2, 10, params);
+      const calls = [
+        place('limit', { timeInForce: 'IOC' }),
+        exchange.editOrder('9', 'BTC/CAD', '2', 'buy', 2, 10, { timeInForce: 'FOK' }),
+        place('market', { timeInForce: 'FOK' }),
+        place('limit', { timeInForce: 'IOC', triggerPrice: 9 }),
+        place('limit', { timeInForce: 'PO' }),
+      ];
+      return Promise.all(calls.map((call) => call.catch((error) => error.constructor)));
+    },
+    dialogue: {
+      ...accounts,
+      'GET /AP/GetOrderStatus?*': [{ OrderId: 9, OrderType: 'Limit' }],
+      'POST /AP/SendOrder': reply({
+        body: { OrderId: 9 },
+        expects: { body: /"TimeInForce":3,.*"LimitPrice":10\}$/ },
+      }),
+      'POST /AP/CancelReplaceOrder': reply({
+        body: { ReplacementOrderId: 10 },
+        expects: { body: /"TimeInForce":4,.*"LimitPrice":10\}$/ },
+      }),
+    },
+    returns: [{ id: '9' }, { id: '10' }, NotSupported, NotSupported, NotSupported],
+  },
   'a replacement has an id of its own': {
     call: (exchange) => exchange.editOrder('9', 'BTC/CAD', 'limit', 'buy', 2, 10),
     dialogue: {

@@ -10,7 +10,7 @@ import {
 } from '../../../marlix/base/errors.ts';
 import { modetrade } from '../../../marlix/exchanges/modetrade.ts';
 import { woofipro } from '../../../marlix/exchanges/woofipro.ts';
-import { now, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 // The secret is 32 times the byte 7, in Base58.
 const credentials = {
@@ -183,6 +183,15 @@ const exit = (algo_type: string, trigger_price: string) => ({
   type: 'CLOSE_POSITION',
   reduce_only: true,
 });
+const trailingOrder = {
+  symbol: id,
+  side: 'SELL',
+  type: 'MARKET',
+  quantity: '1',
+  reduce_only: true,
+  algo_type: 'TRAILING_STOP',
+  order_tag: 'MARLIX',
+};
 const withExits = (...prices: number[]) => ({
   algoOrderId: prices.length,
   childOrders: [{ childOrders: prices.map((triggerPrice) => ({ triggerPrice })) }],
@@ -209,6 +218,60 @@ testAdapter(woofipro, credentials, markets, {
       algo_type: 'STOP',
       order_tag: 'GRID',
     },
+  },
+  'a trailing order waits as well, at a distance that is a share of 1 or an amount': {
+    call: async (exchange) => {
+      const distances = [{ trailingAmount: 5 }, { trailingPercent: 1, trailingTriggerPrice: 110.04 }];
+      for (const params of distances) {
+        await exchange.createOrder(symbol, 'market', 'sell', 1, undefined, { ...params, reduceOnly: true });
+      }
+    },
+    dialogue: {
+      'POST /v1/algo/order': inTurn(
+        reply({
+          body: ok({ order_id: 8 }),
+          expects: { body: { ...trailingOrder, callbackValue: '5' } },
+        }),
+        ok({ order_id: 9 }),
+      ),
+    },
+    body: { ...trailingOrder, callbackRate: '0.01', activatedPrice: '110' },
+  },
+  'one with a limit or a second trigger is refused': {
+    call: (exchange) => {
+      const trailing = { trailingPercent: 1 };
+      const calls = [
+        exchange.createOrder(symbol, 'limit', 'sell', 1, 90, trailing),
+        ...[{ triggerPrice: 90 }, { stopLoss: 90 }, { trigger_price: 90 }, { trailingAmount: 5 }].map(
+          (other) => exchange.createOrder(symbol, 'market', 'sell', 1, undefined, { ...trailing, ...other }),
+        ),
+      ];
+      return Promise.all(calls.map((call) => call.catch((error) => error.constructor)));
+    },
+    dialogue: {},
+    returns: Array(5).fill(NotSupported),
+  },
+  "what waits in the network's own words is not filled at once, alone or in a batch": {
+    call: async (exchange) => {
+      const order = { symbol, type: 'market', side: 'sell', amount: 1 } as const;
+      const refusals = [];
+      for (const params of [
+        { algo_type: 'TRAILING_STOP' },
+        { algoType: 'TRAILING_STOP' },
+        { trigger_price: 90 },
+        { child_orders: [exit('STOP_LOSS', '90')] },
+        { callbackRate: '0.01' },
+        { callbackValue: '5' },
+      ]) {
+        await exchange.createOrder(symbol, 'market', 'sell', 1, undefined, params);
+        refusals.push(
+          await exchange.createOrders([{ ...order, params }]).catch((error) => error.constructor),
+        );
+      }
+      return refusals;
+    },
+    dialogue: { 'POST /v1/algo/order': ok({ order_id: 8 }) },
+    returns: Array(6).fill(NotSupported),
   },
   'exits are the children of the position, and the sandbox takes no tag': {
     call: (exchange) =>
