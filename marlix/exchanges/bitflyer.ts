@@ -140,7 +140,7 @@ export class bitflyer extends BitflyerApi {
       api,
       fees: { trading: { maker: 0.002, taker: 0.002 } },
       features: spotOnlyFeatures({
-        createOrder: {},
+        createOrder: { timeInForce: { IOC: true, FOK: true } },
         fetchMyTrades: { limit: 100, symbolRequired: true },
         fetchOrder: { symbolRequired: true },
         fetchOpenOrders: { limit: 100, symbolRequired: true },
@@ -337,13 +337,17 @@ export class bitflyer extends BitflyerApi {
     params: Dict = {},
   ): Dict {
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
+    const timeInForce = this.safeStringUpper(params, 'timeInForce', '');
+    const isImmediate = type === 'limit' && ['IOC', 'FOK'].includes(timeInForce);
+    const query = isImmediate ? this.omit(params, 'timeInForce') : params;
     return {
       product_code: this.marketId(symbol),
       child_order_type: type.toUpperCase(),
       side: side.toUpperCase(),
       price,
       size: amount,
-      ...this.refuseUnreadParameters('createOrder', params),
+      time_in_force: isImmediate ? timeInForce : undefined,
+      ...this.refuseUnreadParameters('createOrder', query),
     };
   }
 

@@ -58,7 +58,12 @@ const ofContracts = { linear: { extends: 'default' }, inverse: { extends: 'defau
 const features = {
   default: marketFeatures({
     sandbox: true,
-    createOrder: {},
+    createOrder: {
+      triggerPrice: true,
+      triggerPriceType: { last: true, mark: true, index: true },
+      attachedStopLossTakeProfit: { triggerPriceType: undefined, price: true },
+      timeInForce: { IOC: true, PO: true },
+    },
     fetchMyTrades: { limit: 100, ...allDays },
     fetchOpenOrders: { limit: 100 },
     fetchClosedOrders: { limit: 500, ...allDays, daysBackCanceled: 1 },

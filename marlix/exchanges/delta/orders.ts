@@ -1,11 +1,18 @@
+import { givenParameters } from '../../base/givenParameters.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { DeltaMarketData } from './marketData.ts';
 
 const orderStatuses = { open: 'open', pending: 'open', closed: 'closed', cancelled: 'canceled' };
+const watchedPrices = { last: 'last_traded_price', mark: 'mark_price', index: 'spot_price' };
+const exitFields = { stopLoss: 'bracket_stop_loss', takeProfit: 'bracket_take_profit' };
+/** Beside the exchange's own names for the prices of stops and exits, ours would be lost. */
+const ownStopPrices = /^(stop_price|trail_amount|bracket_.*(price|amount))$/;
+/** Documented as texts, and shown as plain values. */
+const flags = { true: true, false: false };
 
 /** Places, changes, cancels and lists orders; and own trades. */
 export class DeltaOrders extends DeltaMarketData {
-  /** Of the unified parameters it reads `clientOrderId` and `reduceOnly`. */
+  /** A `triggerPrice` is that of a stop: a sale waits for a fall, a purchase for a rise. */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -18,18 +25,56 @@ export class DeltaOrders extends DeltaMarketData {
     const market = this.market(symbol);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     else this.refuseUnsentPrice('createOrder', type, price);
-    const { clientOrderId, client_order_id, reduceOnly, ...rest } = params;
     const response = await this.privatePostOrders({
       product_id: this.productId(market),
       size: this.amountToPrecision(symbol, amount),
       side,
       order_type: `${type}_order`,
       limit_price: type === 'limit' ? this.priceToPrecision(symbol, price) : undefined,
-      client_order_id: clientOrderId ?? client_order_id,
-      reduce_only: reduceOnly ? true : undefined,
-      ...this.refuseUnreadParameters('createOrder', rest),
+      ...this.orderTerms(symbol, type, params),
     });
     return this.requireOrderId(this.parseOrder(this.resultOf(response), market));
+  }
+
+  private orderTerms(symbol: string, type: OrderType, params: Dict): Dict {
+    const [isPostOnly, afterPostOnly] = this.handlePostOnly(type === 'market', false, params);
+    const [stops, afterStops] = this.handleStops(symbol, afterPostOnly);
+    const { clientOrderId, client_order_id, reduceOnly, ...rest } = afterStops;
+    const isImmediate = this.safeStringUpper(params, 'timeInForce') === 'IOC';
+    return {
+      client_order_id: clientOrderId ?? client_order_id,
+      reduce_only: reduceOnly ? true : undefined,
+      post_only: isPostOnly || undefined,
+      time_in_force: isImmediate ? 'ioc' : undefined,
+      ...stops,
+      ...this.refuseUnreadParameters('createOrder', isImmediate ? this.omit(rest, 'timeInForce') : rest),
+    };
+  }
+
+  /** An order waits for its trigger or brings exits along. What is left unread is refused. */
+  private handleStops(symbol: string, params: Dict): [terms: Dict, params: Dict] {
+    const hasOwnPrices = Object.keys(params).some((name) => ownStopPrices.test(name));
+    const trigger = hasOwnPrices ? undefined : this.safeNumber2(params, 'triggerPrice', 'stopPrice');
+    const words = trigger === undefined ? {} : watchedPrices;
+    const [method, query] = this.handleTriggerPriceType('createOrder', params, 'triggerPriceType', words);
+    if (hasOwnPrices) return [{}, query];
+    if (trigger === undefined) return this.handleExits(symbol, query);
+    const stop_price = this.priceToPrecision(symbol, trigger);
+    const terms = { stop_order_type: 'stop_loss_order', stop_price, stop_trigger_method: method };
+    return [terms, this.omit(query, 'triggerPrice', 'stopPrice')];
+  }
+
+  private handleExits(symbol: string, params: Dict): [terms: Dict, params: Dict] {
+    const exits = Object.entries(exitFields).filter(([name]) => this.isDictionary(params[name]));
+    const terms: Dict = {};
+    for (const [name, field] of exits) {
+      const { triggerPrice, price, priceType, triggerPriceType = priceType } = givenParameters(params[name]);
+      this.checkRequiredArgument('createOrder', triggerPrice || undefined, `${name}.triggerPrice`);
+      this.handleTriggerPriceType('createOrder', { triggerPriceType }, 'triggerPriceType', {});
+      terms[`${field}_price`] = this.priceToPrecision(symbol, triggerPrice);
+      terms[`${field}_limit_price`] = this.priceToPrecision(symbol, price);
+    }
+    return [terms, this.omit(params, ...exits.map(([name]) => name))];
   }
 
   override async editOrder(
@@ -43,12 +88,14 @@ export class DeltaOrders extends DeltaMarketData {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
+    const [postOnly, query] = this.handleParamBool(params, 'postOnly');
     const response = await this.privatePutOrders({
       id: this.orderIdAsNumber('editOrder', id),
       product_id: this.productId(market),
       size: amount === undefined ? undefined : Number(this.amountToPrecision(symbol, amount)),
       limit_price: this.priceToPrecision(symbol, price),
-      ...this.refuseUnreadParameters('editOrder', params),
+      post_only: postOnly,
+      ...this.refuseUnreadParameters('editOrder', query),
     });
     return this.requireOrderId(this.parseOrder(this.resultOf(response), market), 'editOrder');
   }
@@ -131,6 +178,9 @@ export class DeltaOrders extends DeltaMarketData {
         amount: this.safeString(raw, 'size'),
         remaining: this.safeString(raw, 'unfilled_size'),
         average: this.safeString(raw, 'average_fill_price'),
+        triggerPrice: this.safeString(raw, 'stop_price'),
+        postOnly: this.safeBool(flags, this.safeString(raw, 'post_only', '')),
+        reduceOnly: this.safeBool(flags, this.safeString(raw, 'reduce_only', '')),
         status: this.parseOrderStatus(this.safeString(raw, 'state')),
         fee: commission && { cost: commission, currency: this.settleCodeOf(own.info) ?? own.settle },
         info: raw,

@@ -1,5 +1,11 @@
 import { createHmac } from 'node:crypto';
-import { ArgumentsRequired, BadRequest, ExchangeError, OnMaintenance } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadRequest,
+  ExchangeError,
+  NotSupported,
+  OnMaintenance,
+} from '../../../marlix/base/errors.ts';
 import { bitflyer } from '../../../marlix/exchanges/bitflyer.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -60,6 +66,24 @@ testAdapter(bitflyer, credentials, markets, {
     body: marketBuy,
     headers: signed(`POST/v1/me/sendchildorder${marketBuy}`),
     returns: { id: 'JRF1' },
+  },
+  'a limit order may be filled at once or not at all': {
+    call: (exchange) => exchange.createOrder('BTC/JPY', 'limit', 'buy', 0.5, 100, { timeInForce: 'FOK' }),
+    dialogue: { 'POST /v1/me/sendchildorder': { child_order_acceptance_id: 'JRF1' } },
+    body: {
+      product_code: 'BTC_JPY',
+      child_order_type: 'LIMIT',
+      side: 'BUY',
+      price: 100,
+      size: 0.5,
+      time_in_force: 'FOK',
+    },
+  },
+  'but one at the market takes no such word': {
+    call: (exchange) =>
+      exchange.createOrder('BTC/JPY', 'market', 'buy', 0.5, undefined, { timeInForce: 'FOK' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a limit order has a price': {
     call: (exchange) => exchange.createOrder('BTC/JPY', 'limit', 'buy', 0.5),

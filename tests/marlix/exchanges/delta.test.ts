@@ -1,5 +1,12 @@
 import { createHmac } from 'node:crypto';
-import { BadSymbol, InsufficientFunds, InvalidAddress } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  BadSymbol,
+  InsufficientFunds,
+  InvalidAddress,
+  InvalidOrder,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { delta } from '../../../marlix/exchanges/delta/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -70,6 +77,47 @@ testAdapter(delta, credentials, undefined, {
   },
 });
 
+const swap = 'BTC/USDT:USDT';
+const stopTerms = { stop_order_type: 'stop_loss_order', stop_price: '90' };
+const exits = { stopLoss: { triggerPrice: 80, price: 79 }, takeProfit: { triggerPrice: 110 } };
+const exitTerms = {
+  bracket_stop_loss_price: '80',
+  bracket_stop_loss_limit_price: '79',
+  bracket_take_profit_price: '110',
+};
+/** What the parameters of a limit order become. */
+const orderTerms: [params: object, sent: object][] = [
+  [{ triggerPrice: 90.001 }, stopTerms],
+  [
+    { stopPrice: '90', triggerPriceType: 'last' },
+    { ...stopTerms, stop_trigger_method: 'last_traded_price' },
+  ],
+  [
+    { triggerPrice: 90, triggerPriceType: 'mark' },
+    { ...stopTerms, stop_trigger_method: 'mark_price' },
+  ],
+  [
+    { triggerPrice: 90, triggerPriceType: 'index' },
+    { ...stopTerms, stop_trigger_method: 'spot_price' },
+  ],
+  [exits, exitTerms],
+  [{ postOnly: true }, { post_only: true }],
+  [{ timeInForce: 'PO' }, { post_only: true }],
+  [{ timeInForce: 'IOC' }, { time_in_force: 'ioc' }],
+];
+const refusedTerms: [params: object, throws: Error][] = [
+  [{ timeInForce: 'FOK' }, new NotSupported()],
+  [{ triggerPriceType: 'mark' }, new NotSupported()],
+  [{ triggerPrice: 90, triggerPriceType: 'bid' }, new NotSupported()],
+  [{ triggerPrice: 90, ...exits }, new NotSupported()],
+  [{ triggerPrice: 90, ...exitTerms }, new NotSupported()],
+  [{ ...stopTerms, ...exits }, new NotSupported()],
+  [{ ...exits, triggerPriceType: 'mark' }, new NotSupported()],
+  [{ stopLoss: { triggerPrice: 80, priceType: 'mark' } }, new NotSupported()],
+  [{ stopLoss: { price: 80 } }, new ArgumentsRequired()],
+  [{ postOnly: true, timeInForce: 'IOC' }, new InvalidOrder()],
+];
+
 const order =
   '{"product_id":139,"size":"2","side":"sell","order_type":"limit_order","limit_price":"100.01","reduce_only":true}';
 
@@ -83,6 +131,48 @@ testAdapter(delta, credentials, markets, {
     body: order,
     headers: signed('POST', `/v2/orders${order}`),
     returns: { id: '7', status: 'open', filled: 0 },
+  },
+  'an order waits, brings its exits along, only rests or is filled at once': {
+    call: async (exchange) => {
+      for (const [params] of orderTerms) await exchange.createOrder(swap, 'limit', 'sell', 2, 89, params);
+    },
+    dialogue: {
+      'POST /v2/orders': inTurn(
+        ...orderTerms.map(([, terms]) =>
+          reply({
+            expects: {
+              body: {
+                product_id: 139,
+                size: '2',
+                side: 'sell',
+                order_type: 'limit_order',
+                limit_price: '89',
+                ...terms,
+              },
+            },
+            body: { result: { id: 7 } },
+          }),
+        ),
+      ),
+    },
+  },
+  ...Object.fromEntries(
+    refusedTerms.map(([params, throws]) => [
+      `${JSON.stringify(params)} is refused`,
+      {
+        call: (exchange: delta) => exchange.createOrder(swap, 'limit', 'sell', 2, 89, params),
+        dialogue: {},
+        throws,
+      },
+    ]),
+  ),
+  'a changed order may take what is in the book': {
+    call: (exchange) => exchange.editOrder('7', swap, 'limit', 'buy', 2, 100, { postOnly: false }),
+    dialogue: {
+      'PUT /v2/orders': { result: { id: 7, stop_price: '90', post_only: false, reduce_only: 'true' } },
+    },
+    body: { id: 7, product_id: 139, size: 2, limit_price: '100', post_only: false },
+    returns: { triggerPrice: 90, postOnly: false, reduceOnly: true },
   },
   'a list signs its query, and tells times in two forms': {
     call: (exchange) =>
