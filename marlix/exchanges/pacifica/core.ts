@@ -29,21 +29,21 @@ export class PacificaCore extends PacificaApi {
       pageCursor: { received: 'next_cursor', sent: 'cursor' },
       has: {
         ...supports(`
-          swap future cancelAllOrders cancelOrder cancelOrders createOrder createOrders createReduceOnlyOrder
-          createStopOrder createSubAccount editOrder fetchBalance fetchCanceledAndClosedOrders fetchCanceledOrders
-          fetchClosedOrders fetchFundingHistory fetchFundingRateHistory fetchFundingRates fetchLedger
-          fetchLeverage fetchMarginMode fetchMarkets fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterests
-          fetchOpenOrders fetchOrder fetchOrderBook fetchOrders fetchPosition fetchPositions fetchTickers
-          fetchTrades fetchTradingFee sandbox setLeverage setMarginMode transfer withdraw`),
+          swap future cancelAllOrders cancelOrder cancelOrders createOrder createOrders
+          createOrderWithTakeProfitAndStopLoss createReduceOnlyOrder createStopOrder createSubAccount editOrder
+          fetchBalance fetchCanceledAndClosedOrders fetchCanceledOrders fetchClosedOrders fetchFundingHistory
+          fetchFundingRateHistory fetchFundingRates fetchLedger fetchLeverage fetchMarginMode fetchMarkets
+          fetchMyTrades fetchOHLCV fetchOpenInterest fetchOpenInterests fetchOpenOrders fetchOrder fetchOrderBook
+          fetchOrders fetchPosition fetchPositions fetchTickers fetchTrades fetchTradingFee sandbox setLeverage
+          setMarginMode transfer withdraw`),
         ...emulates('fetchTicker'),
         ...lacks(`
           spot margin option addMargin borrowCrossMargin borrowIsolatedMargin cancelAllOrdersAfter
           closeAllPositions closePosition createMarketBuyOrderWithCost createMarketOrderWithCost
-          createMarketSellOrderWithCost createOrderWithTakeProfitAndStopLoss editOrders fetchAccounts
-          fetchBorrowInterest fetchBorrowRateHistories fetchBorrowRateHistory fetchCrossBorrowRate
-          fetchCrossBorrowRates fetchCurrencies fetchDepositAddress fetchDepositAddresses fetchDeposits
-          fetchDepositWithdrawFee fetchDepositWithdrawFees fetchFundingRate fetchIndexOHLCV
-          fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLeverageTiers fetchLiquidations
+          createMarketSellOrderWithCost editOrders fetchAccounts fetchBorrowInterest fetchBorrowRateHistories
+          fetchBorrowRateHistory fetchCrossBorrowRate fetchCrossBorrowRates fetchCurrencies fetchDepositAddress
+          fetchDepositAddresses fetchDeposits fetchDepositWithdrawFee fetchDepositWithdrawFees fetchFundingRate
+          fetchIndexOHLCV fetchIsolatedBorrowRate fetchIsolatedBorrowRates fetchLeverageTiers fetchLiquidations
           fetchMarketLeverageTiers fetchMarkOHLCV fetchMyLiquidations fetchOpenInterestHistory fetchOrderTrades
           fetchPositionMode fetchPositionsRisk fetchPremiumIndexOHLCV fetchTradingFees fetchTransfer
           fetchTransfers fetchWithdrawal fetchWithdrawals reduceMargin repayCrossMargin repayIsolatedMargin

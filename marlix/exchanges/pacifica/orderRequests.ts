@@ -1,4 +1,5 @@
 import { ArgumentsRequired, ExchangeError, NotSupported } from '../../base/errors.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import type { Dict, Market, Num, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { PacificaMarketData } from './marketData.ts';
 
@@ -15,12 +16,17 @@ const ownTimesInForce = {
   TOB: 'TOB',
 };
 
+/** The exits that have parameters of their own, in place of `stopLoss` and `takeProfit`. */
+const exitParameters = ['stopLoss', 'takeProfit'].flatMap((name) =>
+  ['Price', 'LimitPrice', 'Cloid'].map((detail) => name + detail),
+);
+
 const orderParameters = `
-  clientOrderId postOnly post_only reduceOnly reduce_only slippage slippage_percent stopLimitPrice stopLossCloid
-  stopLossLimitPrice stopLossPrice stopPrice takeProfitCloid takeProfitLimitPrice takeProfitPrice timeInForce
-  triggerPrice`
+  clientOrderId postOnly post_only reduceOnly reduce_only slippage slippage_percent stopLimitPrice stopLoss stopPrice
+  takeProfit timeInForce triggerPrice`
   .trim()
-  .split(/\s+/);
+  .split(/\s+/)
+  .concat(exitParameters);
 
 /** Builds and signs orders, edits and cancels, and sends nothing. */
 export class PacificaOrderRequests extends PacificaMarketData {
@@ -39,9 +45,13 @@ export class PacificaOrderRequests extends PacificaMarketData {
       symbol: market.id,
       side: this.mapSide(side),
       ...terms,
-      take_profit: this.exitOf(symbol, 'takeProfit', price, params),
+      take_profit:
+        this.attachedExit(symbol, 'takeProfit', amount, params) ??
+        this.exitOf(symbol, 'takeProfit', price, params),
       // At the order's own price, a stop loss could not be filled.
-      stop_loss: this.exitOf(symbol, 'stopLoss', undefined, params),
+      stop_loss:
+        this.attachedExit(symbol, 'stopLoss', amount, params) ??
+        this.exitOf(symbol, 'stopLoss', undefined, params),
     };
     return [this.postActionRequest(action, fields, params), action];
   }
@@ -67,6 +77,8 @@ export class PacificaOrderRequests extends PacificaMarketData {
     const triggerPrice = this.safeString2(params, 'triggerPrice', 'stopPrice');
     const tif = this.timeInForceOf(isMarket, params);
     const refuse = (terms: Dict) => this.refuseUnreadParameters('createOrder', terms);
+    const { stopLoss, takeProfit, stopLossPrice, takeProfitPrice } = params;
+    if (this.safeStringN(params, exitParameters) !== undefined) refuse({ stopLoss, takeProfit });
     const hasExit = this.safeString2(params, 'stopLossPrice', 'takeProfitPrice') !== undefined;
     if (!isMarket && hasExit && this.isEmptyString(price)) {
       refuse({ triggerPrice, timeInForce: tif });
@@ -86,7 +98,8 @@ export class PacificaOrderRequests extends PacificaMarketData {
     const limitPrice = this.priceToPrecision(symbol, price);
     this.checkRequiredArgument('createOrder', limitPrice, 'price');
     if (triggerPrice !== undefined) {
-      refuse({ timeInForce: tif });
+      // A stop order has no room for exits.
+      refuse({ timeInForce: tif, stopLoss, takeProfit, stopLossPrice, takeProfitPrice });
       const stop_price = this.priceToPrecision(symbol, triggerPrice);
       const stop_order = { amount: size, stop_price, client_order_id, limit_price: limitPrice };
       return ['create_stop_order', { reduce_only, stop_order }];
@@ -100,6 +113,26 @@ export class PacificaOrderRequests extends PacificaMarketData {
     return {
       stop_price: this.priceToPrecision(symbol, trigger),
       limit_price: this.priceToPrecision(symbol, this.safeText(params, `${name}LimitPrice`) ?? usualLimit),
+    };
+  }
+
+  /** An exit in the form `{ triggerPrice, price }`, for the whole order. */
+  private attachedExit(symbol: string, name: string, amount: Num, params: Dict): Dict | undefined {
+    const exit = this.safeDict(params, name);
+    if (exit === undefined) {
+      this.refuseUnreadParameters('createOrder', { [name]: params[name] });
+      return undefined;
+    }
+    const { triggerPrice, price, ...others } = givenParameters(exit);
+    this.checkRequiredArgument('createOrder', triggerPrice, `${name}.triggerPrice`);
+    const isWhole = Number(others.amount) === Number(amount);
+    const unread = Object.keys(others).find((term) => term !== 'amount' || !isWhole);
+    if (unread !== undefined) {
+      throw new NotSupported(`${this.id} createOrder() does not support ${name}.${unread}`);
+    }
+    return {
+      stop_price: this.priceToPrecision(symbol, triggerPrice),
+      limit_price: this.priceToPrecision(symbol, price),
     };
   }
 

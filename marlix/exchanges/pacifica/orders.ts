@@ -12,9 +12,9 @@ const endpointsByAction = {
 /** Places, changes and cancels orders. */
 export class PacificaOrders extends PacificaOrderRequests {
   /**
-   * `stopLossPrice` and `takeProfitPrice` attach exits to the order; with the type "limit" and no price they are set
-   * for the whole position instead. `stopLossLimitPrice` and `takeProfitLimitPrice` are their limits. A market order
-   * reads `slippage`, in percent.
+   * `stopLoss` and `takeProfit`, each `{ triggerPrice, price }`, attach exits to the order. So do `stopLossPrice` and
+   * `takeProfitPrice`; with the type "limit" and no price they are set for the whole position instead.
+   * `stopLossLimitPrice` and `takeProfitLimitPrice` are their limits. A market order reads `slippage`, in percent.
    */
   override async createOrder(
     symbol: string,

@@ -124,7 +124,12 @@ const ofContracts = { linear: { extends: 'forPerps' }, inverse: { extends: 'forP
 export const features = {
   forPerps: marketFeatures({
     sandbox: true,
-    createOrder: { stopLossPrice: true, takeProfitPrice: true, timeInForce: { IOC: true, PO: true } },
+    createOrder: {
+      stopLossPrice: true,
+      takeProfitPrice: true,
+      attachedStopLossTakeProfit: { triggerPriceType: undefined, price: true },
+      timeInForce: { IOC: true, PO: true },
+    },
     createOrders: { max: 10 },
     editOrder: { side: false, type: false },
     fetchMyTrades: { limit: PAGE_SIZE },

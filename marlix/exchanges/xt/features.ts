@@ -22,6 +22,8 @@ export const features = {
     createOrder: {
       triggerPrice: true,
       triggerPriceType: { last: true, mark: true, index: true },
+      stopLossPrice: true,
+      takeProfitPrice: true,
       marketBuyByCost: false,
     },
     fetchMyTrades: { daysBack: undefined, untilDays: undefined },

@@ -70,6 +70,7 @@ export class XtOrderRequests extends XtBalance {
     params: Dict,
   ): [kind: OrderKind, request: Dict] {
     const { symbol } = market;
+    this.refuseSeveralTriggers('createOrder', params);
     const [exit, afterExit] = this.takeExit('createOrder', market, params);
     const [triggerPriceType, afterPriceType] = this.handleTriggerPriceType(
       'createOrder',
@@ -77,13 +78,18 @@ export class XtOrderRequests extends XtBalance {
       'triggerPriceType',
       watchedPrices,
     );
-    const { reduceOnly, timeInForce: givenTime, triggerPrice, stopPrice, ...rest } = afterPriceType;
+    const [triggerPrice, stopLossPrice, takeProfitPrice, afterTriggers] = this.handleTriggerPricesAndParams(
+      symbol,
+      afterPriceType,
+    );
+    const { reduceOnly, timeInForce: givenTime, ...rest } = afterTriggers;
     const timeInForce = ownTimeInForce(givenTime);
     const query = {
       ...this.refuseUnreadParameters('createOrder', rest),
       ...(triggerPriceType && { triggerPriceType }),
     };
-    const trigger = this.priceToPrecision(symbol, this.safeString2(params, 'triggerPrice', 'stopPrice'));
+    const closingTrigger = stopLossPrice ?? takeProfitPrice;
+    const trigger = triggerPrice ?? closingTrigger;
     if (exit && trigger) {
       throw new NotSupported(`${this.id} createOrder() does not support an exit together with a trigger`);
     }
@@ -94,8 +100,9 @@ export class XtOrderRequests extends XtBalance {
     }
     if (type === 'limit' && !exit) this.checkRequiredArgument('createOrder', price ?? params.price, 'price');
     // The side of the position is all that makes an order reduce.
-    const positionSide = (side === 'buy') === Boolean(reduceOnly) ? 'SHORT' : 'LONG';
-    if (reduceOnly && this.safeStringUpper(params, 'positionSide', positionSide) !== positionSide) {
+    const isClosing = Boolean(reduceOnly || closingTrigger);
+    const positionSide = (side === 'buy') === isClosing ? 'SHORT' : 'LONG';
+    if (isClosing && this.safeStringUpper(params, 'positionSide', positionSide) !== positionSide) {
       throw new InvalidOrder(
         `${this.id} createOrder() a ${side} order cannot reduce a ${params.positionSide} position`,
       );
@@ -109,12 +116,12 @@ export class XtOrderRequests extends XtBalance {
     if (exit) return ['profit', { ...request, ...exit, ...query }];
     const order = { ...request, price: this.priceToPrecision(symbol, price), orderSide: side.toUpperCase() };
     if (!trigger) return ['plain', { ...order, orderType: type.toUpperCase(), ...query }];
-    const [entrustType, usualTimeInForce] = type === 'market' ? ['STOP_MARKET', 'IOC'] : ['STOP', 'GTC'];
+    const [ending, usualTimeInForce] = type === 'market' ? ['_MARKET', 'IOC'] : ['', 'GTC'];
     const plan = {
       timeInForce: timeInForce ?? usualTimeInForce,
       triggerPriceType: watchedPrices.last,
       stopPrice: trigger,
-      entrustType,
+      entrustType: (takeProfitPrice ? 'TAKE_PROFIT' : 'STOP') + ending,
     };
     return ['plan', { ...order, ...plan, ...query }];
   }

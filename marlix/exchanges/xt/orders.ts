@@ -29,9 +29,10 @@ export class XtOrders extends XtOrderRequests {
   /**
    * `amount` is in the base currency, or in contracts. A spot market buy needs a `price` or the parameter `cost`.
    *
-   * Further parameters: `clientOrderId`, `timeInForce`; on spot `marginMode`; on contracts `reduceOnly` and
-   * `triggerPrice`. With a price as `stopLoss` or `takeProfit`, the order is no entry but that exit of the position
-   * which such an order would open or reduce; its `price` is not sent.
+   * Further parameters: `clientOrderId`, `timeInForce`; on spot `marginMode`; on contracts `reduceOnly`, and one of
+   * `triggerPrice`, `stopLossPrice` and `takeProfitPrice`, of which the last two close a position. With a price as
+   * `stopLoss` or `takeProfit`, the order is no entry but that exit of the position which such an order would open or
+   * reduce; its `price` is not sent.
    */
   override async createOrder(
     symbol: string,

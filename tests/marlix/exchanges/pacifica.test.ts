@@ -2,6 +2,7 @@ import { createPrivateKey, sign } from 'node:crypto';
 import { base58 } from '@scure/base';
 import { expect } from 'vitest';
 import {
+  ArgumentsRequired,
   BadRequest,
   BadResponse,
   DuplicateOrderId,
@@ -129,6 +130,36 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
       ),
     },
     returns: { id: '42', symbol, status: 'open' },
+  },
+  'an attached exit has a limit only where it names one': {
+    call: (exchange) =>
+      exchange.createOrderWithTakeProfitAndStopLoss(symbol, 'limit', 'buy', 1, 100, 120, 90, {
+        stopLossLimitPrice: 89,
+      }),
+    dialogue: { 'POST /api/v1/orders/create': done },
+    body: action(
+      'create_order',
+      '{"amount":"1","price":"100","reduce_only":false,"side":"bid","stop_loss":{"limit_price":"89","stop_price":"90"},' +
+        '"symbol":"BTC","take_profit":{"stop_price":"120"},"tif":"GTC"}',
+    ),
+  },
+  'an exit that would be lost, doubled or set for the whole position is refused': {
+    call: (exchange) => {
+      const stopLoss = { triggerPrice: 90 };
+      const place = (params: object, price?: number) =>
+        exchange.createOrder(symbol, 'limit', 'buy', 1, price, params).catch((error) => error.constructor);
+      return Promise.all([
+        place({ stopLoss }),
+        place({ stopLoss: { price: 90 } }, 100),
+        place({ stopLoss: { ...stopLoss, priceType: 'mark' } }, 100),
+        place({ stopLoss, takeProfitPrice: 120 }),
+        place({ stopLoss, stopLossPrice: 90 }, 100),
+        place({ stopLoss, triggerPrice: 99 }, 100),
+        place({ stopLossPrice: 90, triggerPrice: 99 }, 100),
+      ]);
+    },
+    dialogue: {},
+    returns: [ArgumentsRequired, ArgumentsRequired, ...Array(5).fill(NotSupported)],
   },
   'a stop order holds its terms inside': {
     call: (exchange) => exchange.createStopOrder(symbol, 'limit', 'sell', 1, 89, 90, { clientOrderId: 'c1' }),

@@ -166,6 +166,36 @@ testAdapter(xt, credentials, markets, {
     dialogue: {},
     throws: new InvalidOrder('xt createOrder() a sell order cannot reduce a SHORT position'),
   },
+  'an exit that waits for its price closes the position on the other side': {
+    call: (exchange) => exchange.createOrder(swap, 'limit', 'buy', 3, 81, { takeProfitPrice: 80.004 }),
+    dialogue: { 'POST /future/trade/v1/entrust/create-plan': ofContracts('8') },
+    body: {
+      symbol: 'btc_usdt',
+      origQty: '3',
+      positionSide: 'SHORT',
+      price: '81',
+      orderSide: 'BUY',
+      timeInForce: 'GTC',
+      triggerPriceType: 'LATEST_PRICE',
+      stopPrice: '80',
+      entrustType: 'TAKE_PROFIT',
+      clientMedia: 'MARLIX',
+    },
+    returns: { id: '8', symbol: swap },
+  },
+  'it can neither open one nor wait for a second price': {
+    call: (exchange) =>
+      Promise.all(
+        [{ positionSide: 'SHORT' }, { takeProfitPrice: 110 }, { triggerPrice: 95 }, { takeProfit: 110 }].map(
+          (other) =>
+            exchange
+              .createOrder(swap, 'market', 'sell', 3, undefined, { stopLossPrice: 90, ...other })
+              .catch((error) => error.constructor),
+        ),
+      ),
+    dialogue: {},
+    returns: [InvalidOrder, NotSupported, NotSupported, NotSupported],
+  },
   'a limit order without a price is not sent': {
     call: (exchange) =>
       Promise.all(
