@@ -29,7 +29,7 @@ export class PoloniexCore extends PoloniexApi {
       orderRules: {
         types: 'any',
         cancelsTriggersApart: true,
-        idParameters: { cancelOrder: ['clientOrderId'] },
+        idParameters: { cancelOrder: ['clientOrderId', 'clOrdId'] },
       },
       listPlaces: ['from'],
       contractName: /^[^_]+_[^_]+_/,

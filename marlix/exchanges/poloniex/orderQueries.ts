@@ -8,6 +8,7 @@ const MOST_CONTRACT_TRADES = 100;
 
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class PoloniexOrderQueries extends PoloniexOrders {
+  /** On spot markets the parameter `clientOrderId` may stand for the id, on contracts `clOrdId`. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
     const [isTrigger, { clientOrderId, ...query }] = this.handleTriggerAndParams(params);
@@ -16,8 +17,12 @@ export class PoloniexOrderQueries extends PoloniexOrders {
       const method = isTrigger ? 'privateDeleteSmartordersId' : 'privateDeleteOrdersId';
       raw = await this[method]({ id: this.spotOrderKey(id, params), ...query });
     } else {
-      if (!id) throw new ArgumentsRequired(`${this.id} cancelOrder() requires an id argument for contracts`);
-      const request = { symbol: market.id, ordId: id, clientOrderId };
+      if (!id && !query.clOrdId) {
+        throw new ArgumentsRequired(
+          `${this.id} cancelOrder() requires an id argument or clOrdId parameter for contracts`,
+        );
+      }
+      const request = { symbol: market.id, ordId: id || undefined, clientOrderId };
       raw = (await this.swapPrivateDeleteV3TradeOrder({ ...request, ...query })).data;
     }
     return this.requireOrderId(this.parseOrder(this.recordOf(raw)), 'cancelOrder');

@@ -20,7 +20,7 @@ export class UpbitCore extends UpbitApi {
       rateLimit: 50,
       hostname: 'api.upbit.com',
       pro: true,
-      orderRules: { types: 'any' },
+      orderRules: { types: 'any', idParameters: { cancelOrder: ['identifier'] } },
       listRules,
       has: {
         ...supports(`

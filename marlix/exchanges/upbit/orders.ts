@@ -53,9 +53,10 @@ export class UpbitOrders extends UpbitOrderRequests {
     return this.requireOrderId(order, 'editOrder');
   }
 
+  /** The parameter `identifier`, the caller's own id of the order, may stand for the id. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privateDeleteOrder({ uuid: id, ...params });
+    const response = await this.privateDeleteOrder({ uuid: id || undefined, ...params });
     // Some of its sites answer with a list.
     return this.requireOrderId(this.parseOrder(this.recordOf(response)), 'cancelOrder');
   }

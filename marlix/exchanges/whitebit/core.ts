@@ -54,6 +54,7 @@ export class WhitebitCore extends WhitebitApi {
       version: 'v4',
       rateLimit: 20,
       pro: true,
+      orderRules: { idParameters: { cancelOrder: ['clientOrderId'] } },
       listRules,
       has: {
         ...supports(`

@@ -13,7 +13,7 @@ export const features = {
     fetchOHLCV: { limit: 1440 },
     fetchWithdrawals: { marginMode: false, limit: 100, daysBack: undefined, untilDays: undefined },
   }),
-  spot: { extends: 'default' },
+  spot: { extends: 'default', createOrder: { timeInForce: { IOC: true } } },
   swap: { linear: forSwaps, inverse: forSwaps },
   future: { linear: undefined, inverse: undefined },
 };

@@ -4,9 +4,11 @@ import { WhitebitOrders } from './orders.ts';
 
 /** Cancels and looks up orders, and lists the user's own trades. */
 export class WhitebitOrderQueries extends WhitebitOrders {
+  /** The parameter `clientOrderId` may stand for the id. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const market = await this.requiredMarket('cancelOrder', symbol);
-    const request = { market: market.id, orderId: this.orderIdAsNumber('cancelOrder', id) };
+    const orderId = !id && params.clientOrderId ? undefined : this.orderIdAsNumber('cancelOrder', id);
+    const request = { market: market.id, orderId };
     const response = await this.v4PrivatePostOrderCancel({ ...request, ...params });
     return this.requireOrderId(this.parseOrder(this.recordOf(response), market), 'cancelOrder');
   }

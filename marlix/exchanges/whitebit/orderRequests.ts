@@ -1,4 +1,5 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { WhitebitBalance } from './balance.ts';
 
@@ -36,25 +37,46 @@ export class WhitebitOrderRequests extends WhitebitBalance {
     }
     const triggerKeys = ['triggerPrice', 'stopPrice', 'activation_price'];
     const trigger = this.safeStringN(params, triggerKeys);
+    const isCollateral = marginMode !== undefined || market.swap;
     const method = this.orderEndpoint(market, {
       isLimit,
       isBuy: side === 'buy',
       isTrigger: trigger !== undefined,
-      isCollateral: marginMode !== undefined || market.swap,
+      isCollateral,
       hasCost: cost !== undefined,
     });
-    const query = this.omit(others, triggerKeys, 'cost', 'post_only', 'clOrdId', 'clientOrderId');
+    // Whether other orders can end at once, the exchange's documents tell in different ways.
+    const isImmediate =
+      method === 'v4PrivatePostOrderNew' && this.safeStringUpper(params, 'timeInForce') === 'IOC';
+    const terms = isCollateral ? this.collateralTerms(symbol, params) : {};
+    const query = this.omit(
+      others,
+      [...triggerKeys, 'cost', 'post_only', 'clOrdId', 'clientOrderId'],
+      isImmediate ? ['timeInForce', 'ioc'] : [],
+      Object.keys(terms),
+    );
     const request: Dict = {
       market: market.id,
       side,
       amount: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
       clientOrderId: this.safeString2(params, 'clOrdId', 'clientOrderId') ?? this.newClientOrderId(),
       postOnly: isPostOnly || undefined,
+      ioc: isImmediate || undefined,
       activation_price: this.priceToPrecision(symbol, trigger),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
+      ...terms,
       ...this.refuseUnreadParameters('createOrder', query),
     };
     return [method, request] as const;
+  }
+
+  /** What only orders on margin and on swaps have. Their exits are plain prices: any other form stays unread. */
+  private collateralTerms(symbol: string, params: Dict): Dict {
+    return givenParameters({
+      reduceOnly: params.reduceOnly === true || undefined,
+      stopLoss: this.priceToPrecision(symbol, this.safeNumber(params, 'stopLoss')),
+      takeProfit: this.priceToPrecision(symbol, this.safeNumber(params, 'takeProfit')),
+    });
   }
 
   private orderEndpoint(market: Market, { isLimit, isBuy, isTrigger, isCollateral, hasCost }: OrderKind) {

@@ -23,7 +23,10 @@ const orderStatuses = {
 
 /** Places and changes orders, and reads what the exchange tells of them. */
 export class WhitebitOrders extends WhitebitOrderRequests {
-  /** With the `marginMode` "cross" a spot order trades on margin. A spot market buy with a trigger needs a `cost`. */
+  /**
+   * With the `marginMode` "cross" a spot order trades on margin. A spot market buy with a trigger needs a `cost`. On
+   * margin and on swaps, `stopLoss` and `takeProfit` are plain prices.
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,

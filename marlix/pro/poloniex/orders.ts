@@ -39,6 +39,8 @@ export class PoloniexStreamOrders extends PoloniexStreamAccount {
   /** The parameter `clientOrderId` may stand for the id. */
   override async cancelOrderWs(id: string, symbol?: Str, params: Dict = {}) {
     const clientOrderId = this.safeText(params, 'clientOrderId');
+    // `clOrdId` names orders on contracts alone.
+    this.checkRequiredArgument('cancelOrderWs', id || clientOrderId, 'id');
     const byClientId = clientOrderId && { clientOrderIds: [...(params.clientOrderIds ?? []), clientOrderId] };
     const reply = await this.askToCancel('cancelOrderWs', id ? [id] : [], symbol, {
       ...params,

@@ -1,5 +1,10 @@
 import { createHmac } from 'node:crypto';
-import { InsufficientFunds, InvalidAddress, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  ArgumentsRequired,
+  InsufficientFunds,
+  InvalidAddress,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { poloniex } from '../../../marlix/exchanges/poloniex/index.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -105,6 +110,17 @@ testAdapter(poloniex, credentials, markets, {
     headers: signed('DELETE', '/smartorders/cid:c%2F1', `signTimestamp=${now}`),
     body: '',
     returns: { id: '1', status: 'open' },
+  },
+  "a contract order is cancelled by the caller's own id": {
+    call: (exchange) => exchange.cancelOrder('', 'BTC/USDT:USDT', { clOrdId: 'c1' }),
+    dialogue: { 'DELETE /v3/trade/order': { code: 200, data: { ordId: '1' } } },
+    body: { symbol: 'BTC_USDT_PERP', clOrdId: 'c1' },
+    returns: { id: '1' },
+  },
+  'which does not cancel all orders of spot': {
+    call: (exchange) => exchange.cancelOrder('', 'BTC/USDT', { clOrdId: 'c1' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'a cancel of the orders of one contract names it under both keys': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT:USDT'),

@@ -215,10 +215,16 @@ testAdapter(upbit, credentials, markets, {
     ),
     returns: [{ id: 'o1', price: 100, average: 95, cost: 190 }, { id: 'o2' }],
   },
-  'some sites answer a cancel with a list': {
-    call: (exchange) => exchange.cancelOrder('o1'),
-    dialogue: { 'DELETE /v1/order?uuid=o1': [{ uuid: 'o1' }] },
-    returns: { id: 'o1' },
+  "some sites answer a cancel with a list; the caller's own id may name the order": {
+    call: async (exchange) => [
+      await exchange.cancelOrder('o1'),
+      await exchange.cancelOrder('', undefined, { identifier: 'c1' }),
+    ],
+    dialogue: {
+      'DELETE /v1/order?uuid=o1': [{ uuid: 'o1' }],
+      'DELETE /v1/order?identifier=c1': { uuid: 'o2' },
+    },
+    returns: [{ id: 'o1' }, { id: 'o2' }],
   },
   'candles count back from their end, and their times are UTC': {
     call: (exchange) => exchange.fetchOHLCV('BTC/KRW', '4h', 0, 2),

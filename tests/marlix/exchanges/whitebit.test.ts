@@ -109,10 +109,20 @@ testAdapter(whitebit, credentials, markets, {
     'order/collateral/limit',
     { price: '100', postOnly: true },
   ),
-  'a stop-market order on a swap': routed(
-    order(swap, 'market', 'buy', { activation_price: 105.004 }),
+  'a stop-market order on a swap, with exits that are plain prices': routed(
+    order(swap, 'market', 'buy', { activation_price: 105.004, stopLoss: 90.006, takeProfit: '120' }),
     'order/collateral/trigger-market',
-    { market: 'BTC_PERP', activation_price: '105' },
+    { market: 'BTC_PERP', activation_price: '105', stopLoss: '90.01', takeProfit: '120' },
+  ),
+  'an order on margin that only reduces': routed(
+    order(spot, 'market', 'buy', { marginMode: 'cross', reduceOnly: true, stopLoss: '' }),
+    'order/collateral/market',
+    { reduceOnly: true },
+  ),
+  'an order that ends at once': routed(
+    order(spot, 'limit', 'buy', { timeInForce: 'IOC', reduceOnly: false }),
+    'order/new',
+    { ioc: true, price: '100' },
   ),
   'a stop-limit order on a swap': routed(
     order(swap, 'limit', 'buy', { triggerPrice: 105 }),
@@ -128,6 +138,27 @@ testAdapter(whitebit, credentials, markets, {
       activationPrice: '81',
       price: '80',
     }),
+  },
+  'terms that an order does not have here are refused': {
+    call: (exchange) =>
+      Promise.all(
+        [
+          order(spot, 'limit', 'buy', { stopLoss: '90' }),
+          order(spot, 'limit', 'buy', { reduceOnly: true }),
+          order(spot, 'limit', 'buy', { timeInForce: 'IOC', triggerPrice: 105 }),
+          order(spot, 'limit', 'buy', { timeInForce: 'IOC', marginMode: 'cross' }),
+          order(swap, 'limit', 'buy', { timeInForce: 'IOC' }),
+          order(swap, 'limit', 'buy', { takeProfit: { triggerPrice: 120 } }),
+        ].map((place) => place(exchange).catch((error) => error.constructor)),
+      ),
+    dialogue: {},
+    returns: Array(6).fill(NotSupported),
+  },
+  "an order is cancelled by the caller's own id alone": {
+    call: (exchange) => exchange.cancelOrderWithClientOrderId('c1', spot),
+    dialogue: { 'POST /api/v4/order/cancel': { orderId: 1 } },
+    body: bodyOf('order/cancel', { market: 'BTC_USDT', clientOrderId: 'c1' }),
+    returns: { id: '1' },
   },
   'the quantity of a stop-market buy is not spent as money': refused(
     order(spot, 'market', 'buy', { stopPrice: 105 }),

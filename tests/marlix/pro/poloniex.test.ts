@@ -266,10 +266,14 @@ testStreams(poloniex, { apiKey: 'key', secret: 'secret' }, markets, {
           exchange.cancelAllOrdersWs(undefined, { type: 'swap' }),
           exchange.cancelOrderWs('o1', 'BTC/USDT:USDT'),
           exchange.createOrderWs('BTC/USDT', 'market', 'sell', 1, undefined, { triggerPrice: 90 }),
+          exchange.cancelOrderWs('', 'BTC/USDT', { clOrdId: 'c1' }),
         ].map(failureOf),
       ),
     streams: {},
-    returns: Array(5).fill(expect.stringMatching(/^NotSupported/)),
+    returns: [
+      ...Array(5).fill(expect.stringMatching(/^NotSupported/)),
+      expect.stringMatching(/^ArgumentsRequired/),
+    ],
   },
 
   'a wallet that is not streamed is not replaced by another': {
