@@ -1,6 +1,6 @@
 import { lacks, spotOnly, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
-import { BadRequest, ExchangeError } from '../base/errors.ts';
+import { BadRequest, ExchangeError, NotSupported } from '../base/errors.ts';
 import { errorTable } from '../base/errorTable.ts';
 import { Exchange } from '../base/exchange.ts';
 import { spotOnlyFeatures } from '../base/features.ts';
@@ -42,6 +42,9 @@ const features = spotOnlyFeatures({
   fetchOrders: { ...history, limit: 1000 },
   fetchOHLCV: {},
 });
+
+/** The exchange's own types of orders that wait for a price. */
+const stopTypes = ['stoplimit', 'stopmarket'];
 
 const orderStatuses = { Untouched: 'open', Partial: 'open', Canceled: 'canceled', Closed: 'closed' };
 
@@ -276,7 +279,10 @@ export class btcturk extends BtcturkApi {
     return this.safeBalance(balance);
   }
 
-  /** A market buy spends the amount times the price, or the parameter `cost`. */
+  /**
+   * A market buy spends the amount times the price, or the parameter `cost`. An order with a `triggerPrice` has the type
+   * `stopLimit` or `stopMarket`.
+   */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -301,7 +307,8 @@ export class btcturk extends BtcturkApi {
   ): Dict {
     const isMarketBuy = type === 'market' && side === 'buy';
     const [cost, afterCost] = isMarketBuy ? this.marketBuyCost(amount, price, params) : [undefined, params];
-    const [clientOrderId, rest] = this.handleParamString2(afterCost, 'clientOrderId', 'newClientOrderId');
+    const [stopPrice, afterStop] = this.stopPriceAndParams(type, side, price, afterCost);
+    const [clientOrderId, rest] = this.handleParamString2(afterStop, 'clientOrderId', 'newClientOrderId');
     const query = this.refuseUnreadParameters('createOrder', rest);
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
     return {
@@ -310,9 +317,25 @@ export class btcturk extends BtcturkApi {
       pairSymbol: this.marketId(symbol),
       quantity: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
       price: type === 'market' ? undefined : this.priceToPrecision(symbol, price),
+      stopPrice: this.priceToPrecision(symbol, stopPrice),
       newOrderClientId: clientOrderId ?? this.uuid(),
       ...query,
     };
+  }
+
+  /** What a stop waits for, and the parameters without it. Other orders wait for nothing. */
+  private stopPriceAndParams(type: OrderType, side: OrderSide, price: Num, params: Dict): [Str, Dict] {
+    const ownType = String(type).toLowerCase();
+    if (!stopTypes.includes(ownType)) return [undefined, params];
+    const [stopPrice, rest] = this.handleParamString2(params, 'triggerPrice', 'stopPrice');
+    this.checkRequiredArgument('createOrder', stopPrice, 'triggerPrice');
+    if (ownType === 'stoplimit') this.checkRequiredArgument('createOrder', price, 'price');
+    else this.refuseUnsentPrice('createOrder', type, price);
+    // No document says whether its quantity would count coins or money.
+    if (ownType === 'stopmarket' && side === 'buy') {
+      throw new NotSupported(`${this.id} createOrder() does not support ${type} orders that buy`);
+    }
+    return [stopPrice, rest];
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -60,6 +60,9 @@ const marketIds = ['btc_jpy', 'etc_jpy', 'fct_jpy', 'mona_jpy', 'etc_btc'];
 
 const roles = { T: 'taker', M: 'maker' };
 
+/** By how long an order stands, whether it is post-only. */
+const postOnlyTimes = { good_til_cancelled: false, post_only: true };
+
 const orderStatuses = {
   NEW: 'open',
   WAITING_FOR_TRIGGER: 'open',
@@ -136,7 +139,7 @@ export class coincheck extends CoincheckApi {
       markets: this.indexBy(markets, 'symbol'),
       fees: { trading: { tierBased: false, percentage: true, maker: 0, taker: 0 } },
       features: spotOnlyFeatures({
-        createOrder: {},
+        createOrder: { timeInForce: { PO: true } },
         fetchMyTrades: { symbolRequired: true },
         fetchOrder: {},
         fetchOpenOrders: {},
@@ -267,11 +270,12 @@ export class coincheck extends CoincheckApi {
     await this.loadMarkets();
     const request = this.createOrderRequest(symbol, type, side, amount, price, params);
     const response = await this.privatePostExchangeOrders(request);
-    const order = this.safeOrder(
-      { id: this.safeString(response, 'id'), info: response },
-      this.market(symbol),
-    );
-    return this.requireOrderId(order);
+    const order = {
+      id: this.safeString(response, 'id'),
+      postOnly: this.safeBool(postOnlyTimes, response.time_in_force),
+      info: response,
+    };
+    return this.requireOrderId(this.safeOrder(order, this.market(symbol)));
   }
 
   createOrderRequest(
@@ -284,18 +288,20 @@ export class coincheck extends CoincheckApi {
   ): Dict {
     const isLimit = type === 'limit';
     const request = { pair: this.marketId(symbol), order_type: isLimit ? side : `market_${side}` };
+    const [isPostOnly, rest] = this.handlePostOnly(!isLimit, undefined, params);
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     if (isLimit || side === 'sell') {
-      const query = this.refuseUnreadParameters('createOrder', params);
-      return { ...request, amount, rate: isLimit ? price : undefined, ...query };
+      const query = this.refuseUnreadParameters('createOrder', rest);
+      const duration = isPostOnly && { time_in_force: 'post_only' };
+      return { ...request, amount, rate: isLimit ? price : undefined, ...query, ...duration };
     }
-    const cost = this.safeNumber(params, 'cost');
+    const cost = this.safeNumber(rest, 'cost');
     if (cost === undefined) {
       throw new ArgumentsRequired(
         `${this.id} createOrder() : you should use "cost" parameter instead of "amount" argument to create market buy orders`,
       );
     }
-    const query = this.refuseUnreadParameters('createOrder', this.omit(params, 'cost'));
+    const query = this.refuseUnreadParameters('createOrder', this.omit(rest, 'cost'));
     return { ...request, market_buy_amount: cost, ...query };
   }
 
@@ -334,6 +340,7 @@ export class coincheck extends CoincheckApi {
         symbol: this.safeSymbol(this.safeString(raw, 'pair'), market, '_'),
         type: status && (isMarketOrder ? 'market' : 'limit'),
         side,
+        postOnly: this.safeBool(postOnlyTimes, raw.time_in_force),
         price: this.safeString(raw, 'rate'),
         triggerPrice: this.safeString(raw, 'stop_loss_rate'),
         amount: this.safeString(raw, 'amount'),

@@ -1,6 +1,6 @@
 import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
-import { ExchangeError, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
+import { ExchangeError, InvalidOrder, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type {
@@ -240,7 +240,8 @@ export class coinmate extends CoinmateApi {
   ): Dict {
     const isLimit = type === 'limit';
     const isBuy = side === 'buy';
-    const query = this.refuseUnreadParameters('createOrder', params);
+    const [flags, rest] = this.flagsAndParams(isLimit, params);
+    const query = this.refuseUnreadParameters('createOrder', rest);
     this.checkRequiredArgument('createOrder', amount, 'amount');
     if (isLimit) this.checkRequiredArgument('createOrder', price, 'price');
     else if (isBuy && this.valueIsDefined(price)) {
@@ -252,8 +253,30 @@ export class coinmate extends CoinmateApi {
       currencyPair: this.marketId(symbol),
       [isBuy && !isLimit ? 'total' : 'amount']: this.amountToPrecision(symbol, amount),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
+      ...flags,
       ...query,
     };
+  }
+
+  /** A limit order can end at once, or only rest in the book. */
+  private flagsAndParams(isLimit: boolean, params: Dict): [flags: Dict, params: Dict] {
+    const others = this.omit(params, 'immediateOrCancel', 'postOnly');
+    const [isPostOnly, rest] = this.handlePostOnly(!isLimit, this.isFlagSet(params, 'postOnly'), others);
+    const isNamed = isLimit && this.safeStringUpper(rest, 'timeInForce') === 'IOC';
+    const isImmediate = this.isFlagSet(params, 'immediateOrCancel') || isNamed;
+    if (isImmediate && isPostOnly) {
+      throw new InvalidOrder(`${this.id} createOrder() cannot place an immediateOrCancel order as postOnly`);
+    }
+    const flags = { immediateOrCancel: isImmediate ? 1 : undefined, postOnly: isPostOnly ? 1 : undefined };
+    return [flags, isNamed ? this.omit(rest, 'timeInForce') : rest];
+  }
+
+  /** The exchange reads its flags as 0 or 1 only. */
+  private isFlagSet(params: Dict, name: string): boolean {
+    const value = String(params[name] ?? '');
+    if (/^(1|true)$/.test(value)) return true;
+    if (/^(0|false)?$/.test(value)) return false;
+    throw new NotSupported(`${this.id} createOrder() does not support the ${name} ${value}`);
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -111,7 +111,7 @@ export const withdrawalEndpoints = [
 ] as const;
 
 export const features = spotOnlyFeatures({
-  createOrder: { iceberg: true },
+  createOrder: { iceberg: true, timeInForce: { IOC: true, PO: true } },
   fetchMyTrades: { limit: 1000, daysBack: 100000, untilDays: 100000 },
   fetchOrder: {},
   fetchOpenOrders: { symbolRequired: true },

@@ -344,7 +344,8 @@ export class luno extends LunoApi {
     const isByCost = type === 'market' && side === 'buy';
     const { clientOrderId: client_order_id, ...others } = params;
     const [cost, rest] = isByCost ? this.handleParamString(others, 'cost') : [undefined, others];
-    const query = { client_order_id, ...this.refuseUnreadParameters('createOrder', rest) };
+    const [duration, unread] = this.durationAndParams(type, rest);
+    const query = { client_order_id, ...this.refuseUnreadParameters('createOrder', unread), ...duration };
     const size = cost || amount;
     this.checkRequiredArgument('createOrder', size, 'amount');
     if (isByCost) {
@@ -365,6 +366,15 @@ export class luno extends LunoApi {
       type: side === 'buy' ? 'BID' : 'ASK',
       ...query,
     };
+  }
+
+  /** A limit order can end at once, or only rest in the book. */
+  private durationAndParams(type: OrderType, params: Dict): [duration: Dict, params: Dict] {
+    const [isPostOnly, rest] = this.handlePostOnly(type === 'market', undefined, params);
+    if (isPostOnly) return [{ post_only: true }, rest];
+    const timeInForce = this.safeStringUpper(rest, 'timeInForce', '');
+    const isImmediate = type === 'limit' && ['IOC', 'FOK'].includes(timeInForce);
+    return isImmediate ? [{ time_in_force: timeInForce }, this.omit(rest, 'timeInForce')] : [{}, rest];
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -516,7 +526,7 @@ export class luno extends LunoApi {
   override async createDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const query = this.withoutNetwork('createDepositAddress', currency, params, 'sole');
+    const query = this.queryWithNetwork('createDepositAddress', currency, params);
     return this.parseDepositAddress(
       await this.privatePostFundingAddress({ asset: currency.id, ...query }),
       currency,
@@ -526,11 +536,18 @@ export class luno extends LunoApi {
   override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
-    const query = this.withoutNetwork('fetchDepositAddress', currency, params, 'sole');
+    const query = this.queryWithNetwork('fetchDepositAddress', currency, params);
     return this.parseDepositAddress(
       await this.privateGetFundingAddress({ asset: currency.id, ...query }),
       currency,
     );
+  }
+
+  /** The exchange numbers its networks: a name cannot be sent, but may be that of the only one. */
+  private queryWithNetwork(methodName: string, currency: Currency, params: Dict): Dict {
+    const [network, query] = this.handleNetworkCodeAndParams(params);
+    if (/^\d+$/.test(network ?? '')) return { network, ...query };
+    return this.withoutNetwork(methodName, currency, params, 'sole');
   }
 
   override parseDepositAddress(raw: Dict, currency?: Currency): DepositAddress {

@@ -76,7 +76,7 @@ export const listRules = {
 const history = { limit: 1000, daysBack: 100000 };
 export const features = spotOnlyFeatures({
   fetchCurrencies: { private: true },
-  createOrder: { marketBuyByCost: true },
+  createOrder: { marketBuyByCost: true, timeInForce: { IOC: true, FOK: true, PO: true } },
   fetchMyTrades: { ...history, untilDays: 100000, symbolRequired: true },
   fetchOrder: {},
   fetchOpenOrders: { limit: 1000 },

@@ -1,8 +1,10 @@
 import { createHmac } from 'node:crypto';
 import {
+  ArgumentsRequired,
   BadRequest,
   ExchangeError,
   InsufficientFunds,
+  NotSupported,
   RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { btcturk } from '../../../marlix/exchanges/btcturk.ts';
@@ -95,6 +97,50 @@ testAdapter(btcturk, credentials, markets, {
       ),
     },
     returns: [{ id: '7', amount: undefined }, { id: '8' }],
+  },
+  "the exchange's own stops name what they wait for": {
+    call: async (exchange) => [
+      await exchange.createOrder('BTC/TRY', 'stopLimit', 'buy', 2, 100, { triggerPrice: 99 }),
+      await exchange.createOrder('BTC/TRY', 'stopMarket', 'sell', 2, undefined, {
+        stopPrice: 95,
+        clientOrderId: 'c1',
+      }),
+    ],
+    dialogue: {
+      'POST /api/v1/order': inTurn(
+        reply({ expects: { body: /"price":"100","stopPrice":"99"/ }, body: { data: { id: 7 } } }),
+        { data: { id: 8 } },
+      ),
+    },
+    body: {
+      orderType: 'sell',
+      orderMethod: 'stopMarket',
+      pairSymbol: 'BTCTRY',
+      quantity: '2',
+      stopPrice: '95',
+      newOrderClientId: 'c1',
+    },
+    returns: [{ id: '7' }, { id: '8' }],
+  },
+  'stops that cannot be placed do not cost the order that they were to replace': {
+    call: (exchange) =>
+      Promise.all(
+        (
+          [
+            ['stopLimit', 'sell', 100, {}],
+            ['stopLimit', 'sell', undefined, { stopPrice: 95 }],
+            ['stopMarket', 'sell', 100, { stopPrice: 95 }],
+            ['stopMarket', 'buy', undefined, { stopPrice: 95 }],
+            ['limit', 'sell', 100, { stopPrice: 95 }],
+          ] as const
+        ).map(([type, side, price, params]) =>
+          exchange
+            .editOrder('7', 'BTC/TRY', type, side, 2, price, params)
+            .catch((error) => error.constructor),
+        ),
+      ),
+    dialogue: {},
+    returns: [ArgumentsRequired, ArgumentsRequired, NotSupported, NotSupported, NotSupported],
   },
   'own trades of a market that is no longer listed do not pass for those of another': {
     call: (exchange) => exchange.fetchMyTrades('BTC/TRY'),

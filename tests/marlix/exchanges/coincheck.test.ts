@@ -103,6 +103,19 @@ testAdapter(coincheck, { apiKey: 'key', secret: 'secret' }, undefined, {
     },
     throws: new InvalidOrder(),
   },
+  'a post-only order stays so when it is changed': {
+    call: (exchange) => exchange.editOrder('7', 'BTC/JPY', 'limit', 'sell', 0.5, 99),
+    dialogue: {
+      'GET /api/exchange/orders/7': inTurn(
+        { id: 7, status: 'NEW', time_in_force: 'post_only' },
+        { id: 7, status: 'CANCELED' },
+      ),
+      'DELETE /api/exchange/orders/7': { success: true, id: 7 },
+      'POST /api/exchange/orders': { success: true, id: 8, time_in_force: 'post_only' },
+    },
+    body: { amount: '0.5', order_type: 'sell', pair: 'btc_jpy', rate: '99', time_in_force: 'post_only' },
+    returns: { id: '8', postOnly: true },
+  },
   'a market buy sends its cost and no amount, as a signed form': {
     call: (exchange) => exchange.createOrder('BTC/JPY', 'market', 'buy', 1, undefined, { cost: 5000 }),
     dialogue: { 'POST /api/exchange/orders': { success: true, id: 7 } },

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { ExchangeError, InvalidOrder, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
 import { coinmate } from '../../../marlix/exchanges/coinmate/index.ts';
-import { now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', uid: '42' };
 const markets = ['BTC', 'ETH', 'DAI'].map((code) => ({ id: `${code}_EUR`, symbol: `${code}/EUR` }));
@@ -60,6 +60,32 @@ testAdapter(coinmate, credentials, markets, {
     call: (exchange) => exchange.fetchMyTrades('BTC/EUR', 5, 3, { until: 9 }),
     dialogue: { 'POST /api/tradeHistory': ok([]) },
     body: form('limit=3&currencyPair=BTC_EUR&timestampFrom=5&sort=ASC&timestampTo=9'),
+  },
+  'the flags of a limit order are numbers, whoever names them': {
+    call: async (exchange) => {
+      const sent = [];
+      for (const params of [
+        { postOnly: true },
+        { timeInForce: 'PO' },
+        { timeInForce: 'IOC', postOnly: 0 },
+        { immediateOrCancel: true },
+        { timeInForce: 'FOK' },
+        { immediateOrCancel: 'now' },
+        { immediateOrCancel: 1, postOnly: true },
+      ]) {
+        const order = exchange.createOrder('BTC/EUR', 'limit', 'buy', 2, 100, params);
+        sent.push(await order.then(({ id }) => id).catch((error) => error.constructor));
+      }
+      return sent;
+    },
+    dialogue: {
+      'POST /api/buyLimit': inTurn(
+        ...['postOnly=1', 'postOnly=1', 'immediateOrCancel=1', 'immediateOrCancel=1'].map((flag) =>
+          reply({ expects: { body: new RegExp(`&price=100&${flag}$`) }, body: ok(7) }),
+        ),
+      ),
+    },
+    returns: ['7', '7', '7', '7', NotSupported, NotSupported, InvalidOrder],
   },
   'a trigger is refused': {
     call: (exchange) => exchange.createOrder('BTC/EUR', 'limit', 'sell', 2, 100, { stopPrice: 99 }),

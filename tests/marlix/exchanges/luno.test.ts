@@ -1,4 +1,9 @@
-import { AuthenticationError, ExchangeError, InvalidOrder } from '../../../marlix/base/errors.ts';
+import {
+  AuthenticationError,
+  ExchangeError,
+  InvalidOrder,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { luno } from '../../../marlix/exchanges/luno/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
@@ -70,6 +75,16 @@ testAdapter(luno, credentials, markets, {
     dialogue: { 'POST /api/1/postorder?pair=XBTZAR&volume=2.0001&price=10.13&type=ASK': { order_id: 'o1' } },
     body: '',
     returns: { id: 'o1' },
+  },
+  'a limit order can end at once, or only rest in the book': {
+    call: async (exchange) => {
+      await exchange.createOrder('BTC/ZAR', 'limit', 'buy', 2, 10, { timeInForce: 'FOK' });
+      await exchange.createOrder('BTC/ZAR', 'limit', 'buy', 2, 10, { timeInForce: 'PO' });
+    },
+    dialogue: {
+      'POST /api/1/postorder?pair=XBTZAR&volume=2&price=10&type=BID&time_in_force=FOK': { order_id: 'o1' },
+      'POST /api/1/postorder?pair=XBTZAR&volume=2&price=10&type=BID&post_only=true': { order_id: 'o2' },
+    },
   },
   'the amount of a market buy is money, and is cut like a cost': {
     call: (exchange) =>
@@ -173,6 +188,16 @@ testAdapter(luno, credentials, markets, {
       },
     },
     returns: { address: 'r1', tag: '4711' },
+  },
+  'its network is a number': {
+    call: (exchange) => exchange.createDepositAddress('BTC', { network: 3 }),
+    dialogue: { 'POST /api/1/funding_address?asset=XBT&network=3': { address: 'r1' } },
+    returns: { address: 'r1' },
+  },
+  'a name is refused': {
+    call: (exchange) => exchange.fetchDepositAddress('BTC', { network: 'ERC20' }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'the ledger counts back from the newest row, and tells reserved money from booked': {
     call: ledgerOf(50, {}),
