@@ -212,7 +212,10 @@ export class BitstampFunds extends BitstampOrders {
     };
   }
 
-  /** For USD, EUR and GBP the address is the IBAN; the other details of the bank go into `params`. */
+  /**
+   * For USD, EUR and GBP the address is the IBAN; the other details of the bank go into `params`. The `network` of coins
+   * is the exchange's own word, such as "ethereum".
+   */
   override async withdraw(
     code: string,
     amount: number,
@@ -223,10 +226,16 @@ export class BitstampFunds extends BitstampOrders {
     this.checkRequiredArgument('withdraw', code, 'code');
     const sendCoins = this.isFiat(code) ? undefined : this.endpointOfCoin('withdraw', code, 'Withdrawal');
     const tagField = this.safeString(tagFields, code);
-    const sends = { tag: tagField !== undefined };
-    const { currency, memo, query } = await this.prepareWithdrawal(code, address, tag, params, sends);
+    const sends = { tag: tagField !== undefined, network: sendCoins !== undefined };
+    const { currency, memo, network, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      sends,
+    );
     const response = sendCoins
-      ? await sendCoins({ amount, ...(tagField && { [tagField]: memo }), address, ...query })
+      ? await sendCoins({ amount, ...(tagField && { [tagField]: memo }), address, network, ...query })
       : await this.privatePostWithdrawalOpen({
           amount,
           iban: address,

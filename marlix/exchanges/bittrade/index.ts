@@ -22,6 +22,7 @@ import type {
 } from '../../base/records.ts';
 import {
   allOrderStates,
+  checkCancelCounts,
   checkEnvelope,
   checkOrderOfRefusal,
   feeOfTrade,
@@ -412,7 +413,9 @@ export class bittrade extends BittradeApi {
     const { 'account-id': accountId = await this.spotAccountId(), ...query } = params;
     const request = { symbol: this.marketOrNull(symbol)?.id, 'account-id': accountId };
     const response = await this.privatePostOrderOrdersBatchCancelOpenOrders({ ...request, ...query });
-    return [this.safeOrder({ info: this.safeDict(response, 'data', {}) })];
+    const counts = this.safeDict(response, 'data', {});
+    checkCancelCounts(this, counts);
+    return [this.safeOrder({ info: counts })];
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -69,11 +69,23 @@ export class coinsph extends CoinsphOrders {
         `${this.id} withdraw() makes a withdrawals only to coins_ph account, add .options['withdraw']['warning'] = false to make a withdrawal to your coins_ph account`,
       );
     }
-    const sends = { network: true };
-    const { currency, networkId, query } = await this.prepareWithdrawal(code, address, tag, params, sends);
+    const sends = { tag: true, network: true };
+    const { currency, memo, networkId, query } = await this.prepareWithdrawal(
+      code,
+      address,
+      tag,
+      params,
+      sends,
+    );
     if (networkId === undefined) throw new BadRequest(`${this.id} withdraw() require network parameter`);
-    const request = { coin: currency.id, amount: this.numberToString(amount), network: networkId, address };
-    const response = await this.privatePostOpenapiWalletV1WithdrawApply({ ...request, ...query });
+    const response = await this.privatePostOpenapiWalletV1WithdrawApply({
+      coin: currency.id,
+      amount: this.numberToString(amount),
+      network: networkId,
+      address,
+      addressTag: memo,
+      ...query,
+    });
     const withdrawal = this.parseTransaction(response, currency);
     return { ...this.requireWithdrawalId(withdrawal), type: 'withdrawal' };
   }

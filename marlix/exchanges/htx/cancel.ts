@@ -1,6 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Market, Order, Str } from '../../base/records.ts';
-import { readCancelResults } from '../../protocols/htx/spot.ts';
+import { checkCancelCounts, readCancelResults } from '../../protocols/htx/spot.ts';
 import { sendCancels } from '../../protocols/records/manyCancels.ts';
 import { idParameters } from './core.ts';
 import { HtxOrders } from './orders.ts';
@@ -242,6 +242,7 @@ export class HtxCancel extends HtxOrders {
     let hasMore = true;
     while (hasMore) {
       const { data } = await this.spotPrivatePostV1OrderOrdersBatchCancelOpenOrders(request);
+      checkCancelCounts(this, data);
       results.push(this.safeOrder({ info: data }));
       hasMore = this.safeInteger(data, 'next-id', -1) > 0 && this.safeInteger(data, 'success-count', 0) > 0;
     }

@@ -1,4 +1,5 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
+import { givenParameters } from '../../base/givenParameters.ts';
 import type {
   Dict,
   Market,
@@ -270,12 +271,16 @@ export class MexcOrders extends MexcOrderQueries {
       throw new NotSupported(`${this.id} createOrders() is only supported for spot markets`);
     }
     const market = this.marketOfBatch('createOrders', orders);
+    const { defaultMarginMode, recvWindow } = params;
+    const shared = givenParameters({ defaultMarginMode });
     const requests = orders.map(({ type, side, amount, price, params: own }) => {
-      const [marginMode, query] = this.handleMarginModeAndParams('createOrder', own);
+      const [marginMode, query] = this.handleMarginModeAndParams('createOrder', { ...shared, ...own });
       return this.createSpotOrderRequest(market, type, side, amount, price, marginMode, query);
     });
-    const { recvWindow } = params;
-    const response = await this.spotPrivatePostBatchOrders({ batchOrders: this.json(requests), recvWindow });
+    const response = await this.spotPrivatePostBatchOrders({
+      batchOrders: this.json(requests),
+      ...givenParameters({ recvWindow }),
+    });
     return this.requireOrderIds(Array.isArray(response) ? this.parseOrders(response, market) : []);
   }
 }

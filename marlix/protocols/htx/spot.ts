@@ -5,7 +5,14 @@ import type { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
 import type { BalanceEntry, Dict, Market, OHLCV, Order, OrderBook, Str } from '../../base/records.ts';
-import { safeDict, safeList, safeRecords, safeString, safeString2 } from '../../base/support/index.ts';
+import {
+  safeDict,
+  safeInteger,
+  safeList,
+  safeRecords,
+  safeString,
+  safeString2,
+} from '../../base/support/index.ts';
 
 export const timeframes = {
   '1m': '1min',
@@ -253,6 +260,12 @@ export function readCancelResults(exchange: Exchange, lists: Dict): Order[] {
       }),
     ),
   ];
+}
+
+/** A cancel of all open orders is answered with counts alone. Where none of them got through, the orders stay open. */
+export function checkCancelCounts(exchange: Exchange, counts: Dict): void {
+  if (safeInteger(counts, 'success-count', 0) > 0 || safeInteger(counts, 'failed-count', 0) === 0) return;
+  throw new ExchangeError(`${exchange.id} cancelAllOrders() could not cancel the orders that are still open`);
 }
 
 /** The currency's entry with what the raw one adds. Loans and interest stand below zero. */

@@ -9,7 +9,7 @@ import {
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { bitstamp } from '../../../marlix/exchanges/bitstamp/index.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, outcomeOf, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret', uuid: () => 'nonce' };
 const markets = [
@@ -322,6 +322,26 @@ testAdapter(bitstamp, credentials, markets, {
     dialogue: { 'POST /api/v2/xrp_withdrawal/': { id: 9 } },
     body: 'amount=5&destination_tag=7&address=rWallet',
     returns: { id: '9', type: 'withdrawal', currency: 'XRP', status: 'pending' },
+  },
+  'coins leave on the network that is named, as it is written; a bank has none': {
+    call: async (exchange) => [
+      await exchange.withdraw('USDC', 5, '0xwallet', undefined, { network: 'ethereum' }),
+      await exchange.withdraw('USDC', 5, '0xwallet', undefined, { networkCode: 'solana' }),
+      await outcomeOf(() => exchange.withdraw('EUR', 5, 'DE02120300', undefined, { network: 'ethereum' })),
+      await outcomeOf(() => exchange.fetchDepositAddress('USDC', { network: 'ethereum' })),
+    ],
+    dialogue: {
+      'POST /api/v2/usdc_withdrawal/': inTurn(
+        reply({ expects: { body: 'amount=5&address=0xwallet&network=ethereum' }, body: { id: 9 } }),
+        reply({ expects: { body: 'amount=5&address=0xwallet&network=solana' }, body: { id: 10 } }),
+      ),
+    },
+    returns: [
+      { id: '9' },
+      { id: '10' },
+      { error: { message: 'bitstamp withdraw() cannot choose the network ethereum for EUR' } },
+      { error: { message: 'bitstamp fetchDepositAddress() cannot choose the network ethereum for USDC' } },
+    ],
   },
   'a coin without markets can still leave, under the name of its endpoint': {
     call: (exchange) => exchange.withdraw('USTC', 5, 'wallet'),

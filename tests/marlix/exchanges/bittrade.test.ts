@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { ExchangeError, InvalidOrder, NotSupported, OnMaintenance } from '../../../marlix/base/errors.ts';
 import { bittrade } from '../../../marlix/exchanges/bittrade/index.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+import { inTurn, now, outcomeOf, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -230,6 +230,23 @@ testAdapter(bittrade, credentials, markets, {
         ),
       ),
     },
+  },
+  'a cancel of all orders that gets none of them': {
+    call: async (exchange) => [
+      await exchange.cancelAllOrders(),
+      await outcomeOf(() => exchange.cancelAllOrders()),
+    ],
+    dialogue: {
+      ...accounts,
+      'POST /v1/order/orders/batchCancelOpenOrders?*': inTurn(
+        ok({ 'success-count': 2, 'failed-count': 1 }),
+        ok({ 'success-count': 0, 'failed-count': 1 }),
+      ),
+    },
+    returns: [
+      [{ info: { 'success-count': '2', 'failed-count': '1' } }],
+      { error: { message: 'bittrade cancelAllOrders() could not cancel the orders that are still open' } },
+    ],
   },
   'a word of maintenance counts before the code': {
     call: (exchange) => exchange.fetchTime(),

@@ -226,10 +226,14 @@ testAdapter(coinsph, credentials, markets, {
     dialogue: {},
     throws: new BadRequest('coinsph withdraw() require network parameter'),
   },
-  'it cannot carry a tag': {
-    call: (exchange) => exchange.withdraw('USDT', 5, 'Tabc', '77', { network: 'TRC20' }),
-    dialogue: {},
-    throws: new NotSupported(),
+  'it carries a tag, which is no id of the withdrawal': {
+    call: (exchange) => exchange.withdraw('USDT', 5, 'rabc', '77', { network: 'XRP', withdrawOrderId: 'w7' }),
+    dialogue: {
+      [signed(
+        'POST /openapi/wallet/v1/withdraw/apply',
+        'coin=USDT&amount=5&network=XRP&address=rabc&addressTag=77&withdrawOrderId=w7',
+      )]: { id: 'w1' },
+    },
   },
   "an error's text counts before its code": {
     call: (exchange) => exchange.fetchOpenOrders(),

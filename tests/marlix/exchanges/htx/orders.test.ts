@@ -3,6 +3,7 @@ import {
   ArgumentsRequired,
   BadRequest,
   type ErrorClass,
+  ExchangeError,
   InvalidOrder,
   NotSupported,
   OrderNotFound,
@@ -311,6 +312,16 @@ testAdapter(htx, settings, markets, {
       ),
     },
     returns: 2,
+  },
+  'a cancel of all that gets none of those left': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT'),
+    dialogue: {
+      'POST /v1/order/orders/batchCancelOpenOrders?*': inTurn(
+        ok({ 'success-count': 99, 'failed-count': 1, 'next-id': 777 }),
+        ok({ 'success-count': 0, 'failed-count': 3, 'next-id': 777 }),
+      ),
+    },
+    throws: new ExchangeError('htx cancelAllOrders() could not cancel the orders that are still open'),
   },
   'those on margin alone': {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { marginMode: 'cross' }),

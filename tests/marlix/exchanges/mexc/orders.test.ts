@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { OrderRequest } from '../../../../marlix/base/records.ts';
 import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
-import { inTurn, testAdapter } from '../../harness.ts';
+import { inTurn, outcomeOf, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -18,6 +18,9 @@ const markets = [
   { id: 'ETH_USDT', symbol: 'ETH/USDT:USDT' },
 ];
 const swap = 'BTC/USDT:USDT';
+const noCrossMargin = {
+  error: { message: 'mexc createOrder() does not support marginMode cross for spot-margin trading' },
+};
 const closing = (state: number) => ({
   success: true,
   data: { orderId: 'o1', symbol: 'BTC_USDT', side: 4, orderType: 2, state },
@@ -163,28 +166,31 @@ testAdapter(mexc, credentials, markets, {
     dialogue: { 'POST /api/v3/order?*': { code: 500, msg: '系统内部错误' } },
     throws: new ExchangeNotAvailable(),
   },
-  'a batch goes out with the recvWindow that it names': {
-    call: (exchange) =>
-      exchange.createOrders([{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 }], {
-        recvWindow: 800,
-      }),
-    dialogue: { 'POST /api/v3/batchOrders?*&recvWindow=800&*': [{ orderId: 'o1' }] },
-    returns: [{ id: 'o1' }],
+  'a batch goes out with the recvWindow that it names, else with the usual one behind its time': {
+    call: async (exchange) => {
+      const batch = [{ symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 100 }] as const;
+      const named = await exchange.createOrders([...batch], { recvWindow: 800 });
+      return [...named, ...(await exchange.createOrders([...batch]))];
+    },
+    dialogue: {
+      'POST /api/v3/batchOrders?batchOrders=*&recvWindow=800&timestamp=*': [{ orderId: 'o1' }],
+      'POST /api/v3/batchOrders?batchOrders=*&timestamp=1735787045678&recvWindow=5000&signature=*': [
+        { orderId: 'o2' },
+      ],
+    },
+    returns: [{ id: 'o1' }, { id: 'o2' }],
   },
-  'a batch has no cross margin either': {
-    call: (exchange) =>
-      exchange.createOrders([
-        {
-          symbol: 'BTC/USDT',
-          type: 'limit',
-          side: 'buy',
-          amount: 1,
-          price: 1,
-          params: { marginMode: 'cross' },
-        },
-      ]),
+  'a batch has no cross margin either, whoever names it': {
+    call: async (exchange) => {
+      const order = { symbol: 'BTC/USDT', type: 'limit', side: 'buy', amount: 1, price: 1 } as const;
+      return [
+        await outcomeOf(() => exchange.createOrders([{ ...order, params: { marginMode: 'cross' } }])),
+        await outcomeOf(() => exchange.createOrders([order], { defaultMarginMode: 'cross' })),
+      ];
+    },
+    settings: { options: { defaultMarginMode: 'isolated' } },
     dialogue: {},
-    throws: new BadRequest('mexc createOrder() does not support marginMode cross for spot-margin trading'),
+    returns: [noCrossMargin, noCrossMargin],
   },
   'a batch is for one symbol': {
     call: (exchange) =>
