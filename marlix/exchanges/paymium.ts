@@ -98,7 +98,7 @@ export class paymium extends PaymiumApi {
         'BTC/EUR': this.buildMarket({ id: 'eur', baseId: 'btc', quoteId: 'eur', margin: undefined }),
       },
       fees: { trading: { maker: -0.001, taker: 0.005 } },
-      features: spotOnlyFeatures({ createOrder: {} }),
+      features: spotOnlyFeatures({ createOrder: { marketBuyByCost: true } }),
       exceptions: { exact: {}, broad: { 'greater than your available balance': InsufficientFunds } },
     });
   }
@@ -176,7 +176,7 @@ export class paymium extends PaymiumApi {
     return this.safeBalance(balance);
   }
 
-  /** `amount` is in BTC and `price` in EUR; both go out unrounded. */
+  /** `amount` is in BTC and `price` in EUR; both go out unrounded. A market buy may name its `cost` instead. */
   override async createOrder(
     symbol: string,
     type: OrderType,
@@ -203,14 +203,19 @@ export class paymium extends PaymiumApi {
     params: Dict = {},
   ): Dict {
     const market = this.market(symbol);
-    this.checkOrderArguments(market, type, side, amount, price);
+    const cost = type === 'market' && side === 'buy' ? this.safeNumber(params, 'cost', 0) : 0;
+    const isByCost = cost > 0;
+    // An empty cost is none.
+    if (params.cost === '') this.checkRequiredArgument('createOrder', amount, 'amount');
+    const size = isByCost ? { currency_amount: cost } : { amount };
+    this.checkOrderArguments(market, type, side, size.amount, price);
     return {
       type: `${this.capitalize(type)}Order`,
       currency: market.id,
       direction: side,
-      amount,
+      ...size,
       price: type === 'market' ? undefined : price,
-      ...this.refuseUnreadParameters('createOrder', params),
+      ...this.refuseUnreadParameters('createOrder', this.omit(params, isByCost ? 'cost' : [])),
     };
   }
 

@@ -159,6 +159,7 @@ export class cex extends CexApi {
       precision: {
         amount: this.safeNumber(raw, 'baseLotSize'),
         price: this.safeTickSize(raw, 'pricePrecision'),
+        cost: this.safeNumber(raw, 'quoteLotSize'),
         base: this.safeTickSize(raw, 'basePrecision'),
         quote: this.safeTickSize(raw, 'quotePrecision'),
       },
@@ -371,6 +372,12 @@ export class cex extends CexApi {
     if (!isKept) this.refuseUnreadParameters('createOrder', { timeInForce: asked });
     const [trigger, afterTrigger] = this.handleParamString2(afterTime, 'triggerPrice', 'stopPrice');
     const [clientOrderId, rest] = this.handleParamString(afterTrigger, 'clientOrderId');
+    const takesCost = type === 'market' && side === 'buy' && !trigger;
+    const cost = takesCost ? this.costToPrecision(symbol, this.safeText(rest, 'cost')) : undefined;
+    const isByCost = Precise.stringGt(cost, '0');
+    const others = this.refuseUnreadParameters('createOrder', this.omit(rest, isByCost ? 'cost' : []));
+    // An empty cost is none.
+    if (rest.cost === '') this.checkRequiredArgument('createOrder', amount, 'amount');
     return {
       accountId,
       currency1: market.baseId,
@@ -378,10 +385,10 @@ export class cex extends CexApi {
       orderType: (trigger && this.safeString(waitingTypes, type)) || this.capitalize(type.toLowerCase()),
       side: side.toUpperCase(),
       timestamp: this.milliseconds(),
-      amountCcy1: this.amountToPrecision(symbol, amount),
+      ...(isByCost ? { amountCcy2: cost } : { amountCcy1: this.amountToPrecision(symbol, amount) }),
       ...(isLimit && { price: this.priceToPrecision(symbol, price), timeInForce }),
       stopPrice: trigger,
-      ...this.refuseUnreadParameters('createOrder', rest),
+      ...others,
       clientOrderId: clientOrderId || this.uuid(),
     };
   }

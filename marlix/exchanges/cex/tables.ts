@@ -61,7 +61,11 @@ export const errorTexts = {
 };
 
 export const features = spotOnlyFeatures({
-  createOrder: { triggerPrice: true, timeInForce: { IOC: true, FOK: true, GTD: true } },
+  createOrder: {
+    triggerPrice: true,
+    timeInForce: { IOC: true, FOK: true, GTD: true },
+    marketBuyByCost: true,
+  },
   fetchOpenOrders: { limit: 1000 },
   fetchClosedOrders: { limit: 1000, daysBack: 100000, daysBackCanceled: 1, untilDays: 100000 },
   fetchOHLCV: { limit: 1000 },

@@ -14,6 +14,9 @@ import { commonCurrencies, depositMethods, tradingFees, withdrawMethods } from '
 export interface KrakenApi extends Endpoints<typeof api> {}
 export class KrakenApi extends Exchange {}
 
+/** The caller's own ids. An order has one of them at most. */
+export const ownIdNames = ['clientOrderId', 'cl_ord_id', 'userref'];
+
 const jsonEndpoints = new Set(['AddOrderBatch', 'CancelOrderBatch']);
 
 /** Trades, closed orders and the ledger. With a place, a single page comes. */
@@ -47,7 +50,10 @@ export class KrakenCore extends KrakenApi {
       pro: true,
       handleContentTypeApplicationZip: true,
       precisionMode: TICK_SIZE,
-      orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'cl_ord_id', 'userref'] } },
+      orderRules: {
+        types: 'any',
+        idParameters: { cancelOrder: ownIdNames, cancelOrders: ['cl_ord_ids'] },
+      },
       listRules: {
         fetchClosedOrders: { ...history, ofChanges: true },
         fetchDeposits: { usual: 500, picks: 'since', ...transactions },

@@ -10,6 +10,7 @@ import type {
   OrderType,
   Str,
 } from '../../base/records.ts';
+import { ownIdNames } from './core.ts';
 import { KrakenOrderQueries } from './orderQueries.ts';
 
 /** A stop order is what the exchange calls a stop loss. */
@@ -90,7 +91,11 @@ export class KrakenOrders extends KrakenOrderQueries {
     const market = this.marketOfBatch('createOrders', orders);
     const requests = orders.map(({ symbol, type, side, amount, price, params: own }) => {
       const order = { pair: market.id, type: side, ordertype: type };
-      const terms = { ...ofOrders, ...this.refuseParameters('createOrders', own, 'validate') };
+      const hasOwnId = ownIdNames.some((name) => own?.[name] !== undefined);
+      const terms = {
+        ...this.omit(ofOrders, hasOwnId ? ownIdNames : []),
+        ...this.refuseParameters('createOrders', own, 'validate'),
+      };
       const [request, query] = this.orderRequest('createOrders', symbol, type, order, amount, price, terms);
       // The batch's `type` or `price` must not replace the side or the price of an order.
       const said = Object.keys(givenParameters(request)).filter((name) => own?.[name] === undefined);
@@ -298,7 +303,8 @@ export class KrakenOrders extends KrakenOrderQueries {
   }
 
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
-    const response = await this.privatePostCancelOrderBatch({ orders: ids, ...params });
+    const orders = ids.length > 0 ? ids : undefined;
+    const response = await this.privatePostCancelOrderBatch({ orders, ...params });
     return [this.parseCancellation('cancelOrders', response)];
   }
 

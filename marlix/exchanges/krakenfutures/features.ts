@@ -11,7 +11,7 @@ export const features = {
       triggerPriceType: { last: true, mark: true, index: true },
       stopLossPrice: true,
       takeProfitPrice: true,
-      timeInForce: { IOC: true, PO: true },
+      timeInForce: { IOC: true, FOK: true, PO: true },
     },
     createOrders: { max: 100 },
     fetchMyTrades: { untilDays: 100000 },

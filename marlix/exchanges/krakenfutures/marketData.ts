@@ -4,7 +4,7 @@ import { KrakenfuturesMarkets } from './markets.ts';
 
 const MOST_CANDLES = 2000;
 
-const orderTypes = { lmt: 'limit', mkt: 'market', post: 'limit', ioc: 'market' };
+const orderTypes = { lmt: 'limit', mkt: 'market', post: 'limit', ioc: 'market', fok: 'limit' };
 
 /** Books, tickers, candles and trades. */
 export class KrakenfuturesMarketData extends KrakenfuturesMarkets {

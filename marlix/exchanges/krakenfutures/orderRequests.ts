@@ -50,14 +50,16 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
 
   private standingType(type: string, params: Dict): string {
     const [postOnly, { timeInForce }] = this.handlePostOnly(type === 'mkt', type === 'post', params);
-    const isImmediate = String(timeInForce).toUpperCase() === 'IOC' && ['lmt', 'ioc', 'mkt'].includes(type);
+    const asked = String(timeInForce).toUpperCase();
+    const isImmediate =
+      (asked === 'IOC' && ['lmt', 'ioc', 'mkt'].includes(type)) || (asked === 'FOK' && type === 'lmt');
     const canRest = type === 'lmt' || type === 'post';
     this.refuseUnreadParameters('createOrder', {
       postOnly: postOnly && !canRest,
       timeInForce: isImmediate ? undefined : timeInForce,
     });
     if (postOnly) return 'post';
-    return isImmediate && type === 'lmt' ? 'ioc' : type;
+    return isImmediate && type === 'lmt' ? asked.toLowerCase() : type;
   }
 
   /** Which way an order waits. An exit tells it by its name, and without a word it is a stop. */
@@ -76,7 +78,7 @@ export class KrakenfuturesOrderRequests extends KrakenfuturesOrderQueries {
       );
     }
     if (type === 'lmt' || type === 'mkt') return kind ?? 'stp';
-    if (type !== 'post' && type !== 'ioc' && type === (kind ?? type)) return type;
+    if (!['post', 'ioc', 'fok'].includes(type) && type === (kind ?? type)) return type;
     throw new NotSupported(`${this.id} createOrder() cannot make a ${type} order wait for this price`);
   }
 }

@@ -125,6 +125,7 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     const own = this.marketOf(this.safeString2(order, 'symbol', 'tradeable'), market);
     const ownType = this.safeStringLower2(order, 'type', 'orderType');
     const type = this.parseOrderType(ownType);
+    const limitTime = ownType === 'fok' ? 'fok' : 'gtc';
     const trades = this.parseTrades(events.filter((event) => event.type === 'EXECUTION'));
     const progress = this.progressOf(shown, trades);
     const status = this.isRejected(raw) ? 'rejected' : this.parseOrderStatus(ownStatus);
@@ -137,7 +138,7 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
           this.safeInteger(order, 'lastUpdateTimestamp') ?? this.timeOf(order, 'lastUpdateTime'),
         symbol: own.symbol,
         type,
-        timeInForce: type === 'market' ? 'ioc' : 'gtc',
+        timeInForce: type === 'market' ? 'ioc' : limitTime,
         postOnly: ownType === 'post',
         reduceOnly: this.safeBool2(order, 'reduceOnly', 'reduce_only'),
         side: this.safeStringLower2(order, 'side', 'direction'),

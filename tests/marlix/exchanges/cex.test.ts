@@ -33,12 +33,12 @@ testAdapter(cex, credentials, undefined, {
         USDT: { blockchains: { tron: { deposit: 'enabled', withdrawal: 'disabled', withdrawalFee: '1' } } },
       }),
       'POST /api/spot/rest-public/get_pairs_info': ok([
-        { base: 'BTC', quote: 'USDT', baseLotSize: '0.001', pricePrecision: 1 },
+        { base: 'BTC', quote: 'USDT', baseLotSize: '0.001', quoteLotSize: '0.01', pricePrecision: 1 },
       ]),
     },
     body: '{}',
     returns: [
-      { [symbol]: { id: 'BTC-USDT', precision: { amount: 0.001, price: 0.1 } } },
+      { [symbol]: { id: 'BTC-USDT', precision: { amount: 0.001, price: 0.1, cost: 0.01 } } },
       {
         USDT: {
           precision: 1e-6,
@@ -93,6 +93,32 @@ testAdapter(cex, credentials, markets, {
       stopPrice: '95.0049',
     },
     returns: { id: '12345678901234567', status: 'open', symbol },
+  },
+  'a purchase at the market may name what it spends in place of its amount': {
+    call: (exchange) =>
+      exchange.createOrder(symbol, 'market', 'buy', 3, undefined, {
+        accountId: 'sub1',
+        clientOrderId: 'c1',
+        cost: 50,
+      }),
+    dialogue: { [post('do_my_new_order')]: ok({ orderId: '7', status: 'FILLED' }) },
+    body: {
+      clientOrderId: 'c1',
+      accountId: 'sub1',
+      currency1: 'BTC',
+      currency2: 'USDT',
+      orderType: 'Market',
+      side: 'BUY',
+      timestamp: now,
+      amountCcy2: '50',
+    },
+    returns: { id: '7' },
+  },
+  'an empty cost is none, so an edit without an amount leaves the old order alone': {
+    call: (exchange) =>
+      exchange.editOrder('7', symbol, 'market', 'buy', undefined, undefined, { accountId: 'sub1', cost: '' }),
+    dialogue: {},
+    throws: new ArgumentsRequired(),
   },
   'the main account places no orders, so an edit leaves the old one alone': {
     call: (exchange) => exchange.editOrder('7', symbol, 'limit', 'buy', 1, 100),

@@ -159,6 +159,25 @@ testAdapter(krakenfutures, credentials, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'what is to be filled wholly or not at all has a type of its own': {
+    call: (exchange) => exchange.createOrder(linear, 'limit', 'buy', 1, 100, { timeInForce: 'FOK' }),
+    dialogue: {
+      [`POST ${api}/sendorder?symbol=PF_XBTUSD&side=buy&size=1&orderType=fok&limitPrice=100`]: {
+        sendStatus: {
+          order_id: 'o1',
+          status: 'placed',
+          orderEvents: [{ type: 'PLACE', order: { type: 'fok', limitPrice: 100 } }],
+        },
+      },
+    },
+    returns: { id: 'o1', type: 'limit', timeInForce: 'fok' },
+  },
+  'and cannot wait, for it would be filled at once': {
+    call: (exchange) =>
+      exchange.createOrder(linear, 'limit', 'buy', 1, 100, { timeInForce: 'FOK', triggerPrice: 95 }),
+    dialogue: {},
+    throws: new NotSupported(),
+  },
   'a refusal inside a successful answer raises': {
     call: (exchange) => exchange.createPostOnlyOrder(linear, 'limit', 'buy', 1, 100),
     dialogue: {

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { ExchangeError, InvalidAddress, OrderNotFound } from '../../../marlix/base/errors.ts';
+import { ExchangeError, InvalidAddress, NotSupported, OrderNotFound } from '../../../marlix/base/errors.ts';
 import { paymium } from '../../../marlix/exchanges/paymium.ts';
 import { now, reply, testAdapter } from '../harness.ts';
 
@@ -40,6 +40,16 @@ testAdapter(paymium, { apiKey: 'key', secret: 'secret' }, undefined, {
     call: (exchange) => exchange.createOrder('BTC/EUR', 'market', 'sell', 2, 10),
     dialogue: { 'POST /api/v1/user/orders': { uuid: 'o1' } },
     body: { type: 'MarketOrder', currency: 'eur', direction: 'sell', amount: 2 },
+  },
+  'a purchase at the market may name what it spends in place of its amount': {
+    call: (exchange) => exchange.createOrder('BTC/EUR', 'market', 'buy', 0, undefined, { cost: 50 }),
+    dialogue: { 'POST /api/v1/user/orders': { uuid: 'o1' } },
+    body: { type: 'MarketOrder', currency: 'eur', direction: 'buy', currency_amount: 50 },
+  },
+  'a sale may not': {
+    call: (exchange) => exchange.createOrder('BTC/EUR', 'market', 'sell', 2, undefined, { cost: 50 }),
+    dialogue: {},
+    throws: new NotSupported(),
   },
   'a query is signed without its question mark, and a cancel needs no answer': {
     call: (exchange) => exchange.cancelOrder('o1', undefined, { reason: 'a b' }),

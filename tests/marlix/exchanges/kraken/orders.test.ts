@@ -66,6 +66,15 @@ testAdapter(kraken, credentials, markets, {
     },
     returns: [{ info: { result: { count: '2' } } }],
   },
+  "so is one of the caller's own ids": {
+    call: (exchange) => exchange.cancelOrders([], 'BTC/USD', { cl_ord_ids: ['c1', 'c2'] }),
+    dialogue: { 'POST /0/private/CancelOrderBatch': { result: { count: 2 } } },
+    body: `{"nonce":"${nonce}","cl_ord_ids":["c1","c2"]}`,
+  },
+  'none of which may be empty': refused(
+    (exchange) => exchange.cancelOrders([], 'BTC/USD', { cl_ord_ids: ['c1', ''] }),
+    new ArgumentsRequired(),
+  ),
   'a market order by cost names what is spent, and so does its answer': {
     call: (exchange) => exchange.createMarketBuyOrderWithCost('BTC/USD', 100.19, { oflags: 'fcib' }),
     dialogue: placed('buy 100.1 XXBTZUSD @ market'),
@@ -222,6 +231,30 @@ testAdapter(kraken, credentials, markets, {
       { id: 'O1', amount: 1 },
       { id: 'O2', cost: 50 },
     ],
+  },
+  'an order that has an id of its own gets none from its batch': {
+    call: (exchange) => {
+      const order = { symbol: 'BTC/USD', type: 'limit', side: 'buy', amount: 1, price: 90 };
+      const named = [{ clientOrderId: 'c1' }, { cl_ord_id: 'c2' }].map((params) => ({ ...order, params }));
+      return exchange.createOrders([order, ...named], { userref: 7 });
+    },
+    dialogue: {
+      'POST /0/private/AddOrderBatch': {
+        result: { orders: [{ txid: 'O1' }, { txid: 'O2' }, { txid: 'O3' }] },
+      },
+    },
+    body: {
+      nonce,
+      pair: 'XXBTZUSD',
+      orders: [{ userref: 7 }, { cl_ord_id: 'c1' }, { cl_ord_id: 'c2' }].map((id) => ({
+        pair: 'XXBTZUSD',
+        type: 'buy',
+        ordertype: 'limit',
+        volume: '1',
+        price: '90',
+        ...id,
+      })),
+    },
   },
   'the refused order of a batch stays beside the one that was placed': {
     call: (exchange) => {
