@@ -188,7 +188,8 @@ export class KrakenfuturesOrders extends KrakenfuturesOrderRequests {
     const amount = this.safeText(order, 'quantity');
     if (isPrior && Precise.stringGe(this.sumOfTrades(trades, 'amount'), amount)) return 'closed';
     // What is left of an immediate order does not rest.
-    const hasEnded = status === 'open' && order.type === 'ioc' && Precise.stringGt(filled, '0');
+    const isImmediate = order.type === 'ioc' || order.type === 'fok';
+    const hasEnded = status === 'open' && isImmediate && Precise.stringGt(filled, '0');
     if (!hasEnded) return status;
     return Precise.stringGe(filled, amount) ? 'closed' : 'canceled';
   }
