@@ -106,7 +106,7 @@ export class bit2c extends Bit2cApi {
       countries: ['IL'],
       rateLimit: 3000,
       listRules: {
-        fetchMyTrades: { most: 100, picks: 'since until' },
+        fetchMyTrades: { usual: 100, picks: 'since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
       },
       pro: false,

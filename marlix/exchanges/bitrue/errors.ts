@@ -11,7 +11,7 @@ const byMessage = errorTable({
     'Order would immediately match and take.',
   ],
   InsufficientFunds: ['Account has insufficient balance for requested action.'],
-  ExchangeNotAvailable: ['Rest API trading is not enabled.', 'Market is closed.'],
+  ExchangeNotAvailable: ['System abnormality', 'Rest API trading is not enabled.', 'Market is closed.'],
   DDoSProtection: ['Too many requests. Please try again later.'],
   InvalidOrder: ['quantity less then minQty'],
 });

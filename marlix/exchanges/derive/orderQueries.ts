@@ -84,7 +84,9 @@ export class DeriveOrderQueries extends DeriveOrders {
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     this.checkRequiredArgument('fetchOrderTrades', id || params.order_id, 'id');
     await this.loadMarkets();
-    return this.fetchOwnTrades('fetchOrderTrades', symbol, since, limit, { order_id: id, ...params });
+    // Whoever turns its pages counts them: they are all as long as the first.
+    const size = limit ?? this.listRules.fetchOrderTrades!.most;
+    return this.fetchOwnTrades('fetchOrderTrades', symbol, since, size, { order_id: id, ...params });
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

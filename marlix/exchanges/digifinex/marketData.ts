@@ -157,7 +157,7 @@ export class DigifinexMarketData extends DigifinexMarkets {
     if (this.wantsPages('fetchOHLCV', params)) {
       const [pageSize, query] = market.swap
         ? [SWAP_LIMIT, { method: swapCandles[1], ...params }]
-        : [MOST_CANDLES, params];
+        : [MOST_CANDLES - 1, params];
       return this.fetchPaginatedCallDeterministic(
         'fetchOHLCV',
         symbol,
@@ -169,14 +169,25 @@ export class DigifinexMarketData extends DigifinexMarkets {
       );
     }
     if (market.swap) return this.fetchSwapCandles(market, timeframe, since, limit, params);
-    const terms = { defaultLimit: 200, inSeconds: true, cutsLongRange: limit !== undefined };
-    const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
-    const hasEnd = limit !== undefined || until !== undefined;
+    const ownLimit = this.isOneOfPages(params) ? limit : this.limitOfCaller(params, limit);
+    const count = ownLimit ?? (since === undefined ? undefined : MOST_CANDLES);
+    // From candle to candle, so many periods hold one more than the exchange gives: a second at one end is left out.
+    const isFull = count !== undefined && count >= MOST_CANDLES;
+    const beginsLater = isFull && (since === undefined || since % 1000 > 0);
+    const terms = {
+      defaultLimit: 200,
+      maxLimit: MOST_CANDLES,
+      inSeconds: true,
+      endsInLastCandle: isFull && !beginsLater,
+      cutsLongRange: true,
+    };
+    const { start, end, until, query } = this.candleWindow(timeframe, since, count, params, terms);
+    const hasRange = count !== undefined || until !== undefined;
     const request = {
       symbol: market.id,
       period: this.translate(this.timeframes, timeframe),
-      start_time: hasEnd || since !== undefined ? start : undefined,
-      end_time: hasEnd ? end : undefined,
+      start_time: hasRange ? start + (beginsLater ? 1 : 0) : undefined,
+      end_time: hasRange ? end : undefined,
     };
     const { data } = this.recordOf(await this.publicSpotGetKline({ ...request, ...query }));
     return this.parseOHLCVs(data, market, timeframe, since, limit);

@@ -110,7 +110,9 @@ export class KucoinFunds extends KucoinOrders {
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchMyTrades(symbol, since, limit, { orderId: id, ...params });
+    // Whoever turns its pages counts them: they are all as long as the first.
+    const size = limit ?? this.listRules.fetchOrderTrades!.most;
+    return this.fetchMyTrades(symbol, since, size, { orderId: id, ...params });
   }
 
   override parseTrade(raw: Dict, given?: Market): Trade {

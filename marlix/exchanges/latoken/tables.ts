@@ -68,6 +68,7 @@ export const api = {
 
 export const exceptions = {
   exact: errorTable({
+    ExchangeError: 'NOT_FOUND REQUEST_REJECTED',
     ExchangeNotAvailable: 'SERVICE_UNAVAILABLE',
     AuthenticationError:
       'NOT_AUTHORIZED BAD_CREDENTIALS COOKIE_THEFT INSUFFICIENT_AUTHENTICATION UNKNOWN_LOCATION',

@@ -136,16 +136,19 @@ export class LbankMarketData extends LbankMarkets {
         limit,
         timeframe,
         params,
-        MOST_CANDLES,
+        // In whole seconds, a page may begin with the candle before its range.
+        MOST_CANDLES - 1,
       );
     }
     const market = this.market(symbol);
     const terms = { defaultLimit: 100, maxLimit: MOST_CANDLES };
     const { start, count, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    // Counted back from its end, the range would begin and end on a candle, and hold one too many.
+    const isBeforeEnd = since === undefined && until !== undefined;
     const response = await this.spotPublicGetKline({
       symbol: market.id,
       type: this.translate(this.timeframes, timeframe),
-      time: Math.trunc(start / 1000),
+      time: Math.trunc(start / 1000) + (isBeforeEnd ? 1 : 0),
       size: Math.min(count + 1, MOST_CANDLES),
       ...query,
     });

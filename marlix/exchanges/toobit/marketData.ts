@@ -135,7 +135,7 @@ export class ToobitMarketData extends ToobitMarkets {
     return this.withDatetimes({
       symbol: this.safeSymbol(this.safeString(raw, 's'), market),
       timestamp: undefined,
-      price: this.safeNumberOmitZero(raw, 'price'),
+      price: this.parseNumber(this.omitZero(this.safeString2(raw, 'p', 'price'))),
       side: undefined,
       info: raw,
     });

@@ -2,6 +2,7 @@
 import { DDoSProtection, ExchangeError, InvalidOrder, MarginModeAlreadySet } from '../../base/errors.ts';
 import type { Exchange } from '../../base/exchange.ts';
 import type { Dict } from '../../base/records.ts';
+import { noteOpenOutcome, wasTurnedAway } from '../../base/refusals.ts';
 
 /** The key is unknown, or not allowed from this address. */
 const REJECTED_KEY = '-2015';
@@ -34,7 +35,10 @@ export function checkStatusAndFilters(
   if (filter) throw new InvalidOrder(`${exchange.id} ${explanations[filter]} ${body}`);
 }
 
-/** The second step: raises by the message, else by the code. The codes 200 and 0 stand for success. */
+/**
+ * The second step: raises by the message, else by the code. The codes 200 and 0 stand for success: with one of them and
+ * a failure, an order or a payment may have been carried out.
+ */
 export function checkCodeAndMessage(
   exchange: Exchange,
   response: unknown,
@@ -49,9 +53,15 @@ export function checkCodeAndMessage(
   const text = exchange.safeText(refusal, 'msg');
   const code = exchange.safeText(refusal, 'code');
   const tables = [ownTables, exceptions];
-  for (const { exact } of tables) exchange.throwExactlyMatchedException(exact, text, `${id} ${text}`);
-  for (const { broad } of tables) exchange.throwBroadlyMatchedException(broad, text, `${id} ${text}`);
-  if (code === undefined ? isSuccess : code === '200' || Number(code) === 0) return;
+  const saysDone = code === '200' || Number(code) === 0;
+  try {
+    for (const { exact } of tables) exchange.throwExactlyMatchedException(exact, text, `${id} ${text}`);
+    for (const { broad } of tables) exchange.throwBroadlyMatchedException(broad, text, `${id} ${text}`);
+  } catch (failure) {
+    if (saysDone && !wasTurnedAway(failure)) noteOpenOutcome(failure as object);
+    throw failure;
+  }
+  if (code === undefined ? isSuccess : saysDone) return;
 
   if (code === REJECTED_KEY && exchange.options.hasAlreadyAuthenticatedSuccessfully) {
     throw new DDoSProtection(`${id} ${banWords}${body}`);

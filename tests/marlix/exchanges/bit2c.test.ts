@@ -43,6 +43,11 @@ testAdapter(bit2c, { apiKey: 'key', secret: 'secret' }, undefined, {
       { symbol: 'BTC/NIS', order: '22', side: 'buy', price: 1234567.5, fee: { cost: 3, currency: 'NIS' } },
     ],
   },
+  'as many own trades come as are asked for': {
+    call: (exchange) => exchange.fetchMyTrades(undefined, undefined, 500),
+    dialogue: { [`GET /Order/OrderHistory?nonce=${now}&take=500`]: [] },
+    returns: [],
+  },
   'a limit order is a signed form with its exact total': {
     call: (exchange) => exchange.createOrder('BTC/NIS', 'limit', 'buy', 0.1, 3),
     dialogue: {

@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { expect } from 'vitest';
 import {
   BadResponse,
   DDoSProtection,
@@ -294,6 +295,16 @@ testAdapter(bitrue, credentials, markets, {
     call: (exchange) => exchange.cancelOrder('1', spot),
     dialogue: { 'DELETE /api/v1/order?*': { success: false, msg: '{"code":-2011,"msg":"Unknown"}' } },
     throws: new OrderNotFound(),
+  },
+  'an order that is told to be done and to have failed goes out once, whatever its call asks for': {
+    call: async (exchange) => {
+      const place = () => exchange.createOrder(spot, 'limit', 'buy', 1, 100, { maxRetriesOnFailure: 1 });
+      return [await place().catch(String), await place()];
+    },
+    dialogue: {
+      'POST /api/v1/order': inTurn({ code: 0, msg: 'System abnormality' }, { symbol: 'BTCUSDT', orderId: 7 }),
+    },
+    returns: [expect.stringContaining('System abnormality'), { id: '7' }],
   },
   'a key that has worked is banned, not wrong': {
     call: (exchange) => exchange.fetchBalance(),

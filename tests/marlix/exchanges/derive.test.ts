@@ -289,6 +289,12 @@ testAdapter(derive, { ...keys, options }, markets, {
     },
     returns: [{ id: 't6' }],
   },
+  'the next page of the trades of an order is as long as the first': {
+    call: (exchange) => exchange.fetchOrderTrades('o1', undefined, undefined, undefined, { page: 2 }),
+    dialogue: { 'POST /private/get_trade_history': { result: { trades: [], pagination: { num_pages: 2 } } } },
+    body: { subaccount_id: 9, order_id: 'o1', page: 2, page_size: 1000 },
+    returns: [],
+  },
   'deposits since a start come all at once, however many they are': {
     call: async (exchange) =>
       (await exchange.fetchDeposits('USDC', now - 1000, undefined, { paginate: true })).length,

@@ -247,6 +247,24 @@ testAdapter(digifinex, credentials, markets, {
     },
     returns: [[6000, 1, 4, 0.5, 2, 7]],
   },
+  'no page of candles is cut: the longest one keeps clear of the next candle, joined ones are shorter': {
+    call: async (exchange) => {
+      const [since, until] = [3_600_000, 7_200_000_000];
+      const read = (start?: number, limit?: number, params = {}) =>
+        exchange.fetchOHLCV('BTC/USDT', '1h', start, limit, params);
+      await read(since, 500, { until });
+      await read(undefined, 500, { until });
+      await read(undefined, undefined, { until });
+      await read(since, undefined, { until: since + 998 * 3_600_000 - 2, paginate: true });
+    },
+    dialogue: {
+      'GET /v3/kline?end_time=1803599&period=60&start_time=3600&symbol=BTC_USDT': { code: 0, data: [] },
+      'GET /v3/kline?end_time=7200000&period=60&start_time=5400001&symbol=BTC_USDT': { code: 0, data: [] },
+      'GET /v3/kline?end_time=7200000&period=60&start_time=6480000&symbol=BTC_USDT': { code: 0, data: [] },
+      'GET /v3/kline?end_time=1799999&period=60&start_time=3600&symbol=BTC_USDT': { code: 0, data: [] },
+      'GET /v3/kline?end_time=3596399&period=60&start_time=1799999&symbol=BTC_USDT': { code: 0, data: [] },
+    },
+  },
   'a deposit address is that of the asked network': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { network: 'ETH' }),
     dialogue: addresses,

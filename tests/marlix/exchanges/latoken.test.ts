@@ -127,6 +127,11 @@ testAdapter(latoken, credentials, markets, {
     dialogue: { 'POST /v2/auth/order/cancel': { id: 'o1', status: 'FAILURE', message: 'cannot cancel' } },
     throws: new ExchangeError(),
   },
+  'a refusal without a status is no empty list': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/USDT'),
+    dialogue: { 'GET /v2/auth/order/pair/c1/c2/active': { message: 'NOT_FOUND' } },
+    throws: new ExchangeError(),
+  },
   'the recipient chooses the endpoint of a transfer': {
     call: async (exchange) => [
       await exchange.transfer('BTC', 1, 'spot', 'a@example.org'),

@@ -117,6 +117,13 @@ testAdapter(lbank, credentials, markets, {
     },
     returns: [{ 0: 60_000 }, { 0: 120_000 }],
   },
+  'the last ones before a full minute include that minute': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1m', undefined, 2, { until: 180_000 }),
+    dialogue: {
+      'GET /v2/kline.do?size=3&symbol=btc_usdt&time=61&type=minute1': success([[120], [180], [240]]),
+    },
+    returns: [{ 0: 120_000 }, { 0: 180_000 }],
+  },
   'a limit order has a price': {
     call: (exchange) => exchange.createOrder('BTC/USDT', 'limit', 'buy', 1),
     dialogue: {},

@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import {
+  ExchangeNotAvailable,
   InsufficientFunds,
   InvalidAddress,
   InvalidOrder,
@@ -179,5 +180,10 @@ testAdapter(tokocrypto, credentials, markets, {
     call: (exchange) => exchange.cancelOrder('7'),
     dialogue: { 'POST /open/v1/orders/cancel': { code: 2202, msg: 'Insufficient balance' } },
     throws: new InsufficientFunds(),
+  },
+  'also behind the code of success': {
+    call: (exchange) => exchange.fetchOpenOrders('BTC/USDT'),
+    dialogue: { 'GET /open/v1/orders?*': { code: 0, msg: 'System abnormality' } },
+    throws: new ExchangeNotAvailable(),
   },
 });

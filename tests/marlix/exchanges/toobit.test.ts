@@ -145,6 +145,11 @@ testAdapter(toobit, credentials, markets, {
     },
     body: '[{"side":"BUY"}]',
   },
+  'the last price stands under one letter': {
+    call: (exchange) => exchange.fetchLastPrices([spot]),
+    dialogue: { 'GET /quote/v1/ticker/price?symbol=BTCUSDT': [{ s: 'BTCUSDT', p: '4.00000200' }] },
+    returns: { [spot]: { price: 4.000002 } },
+  },
   'one market is asked for by name, and for several the list of all': {
     call: async (exchange) => [
       await exchange.fetchBidsAsks([spot]),

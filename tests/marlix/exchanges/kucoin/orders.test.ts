@@ -451,6 +451,17 @@ testAdapter(kucoin, credentials, markets, {
     },
     returns: [{ type: 'market', cost: 100, timestamp: 1735787045123 }],
   },
+  'the next page of the trades of an order is as long as the first': {
+    call: async (exchange) => {
+      for (const symbol of ['BTC/USDT', 'BTC/USDT:USDT']) {
+        await exchange.fetchOrderTrades('o1', symbol, undefined, undefined, { currentPage: 2 });
+      }
+    },
+    dialogue: {
+      'GET /api/v1/fills?symbol=BTC-USDT&pageSize=500&orderId=o1&currentPage=2': success({ items: [] }),
+      'GET /api/v1/fills?symbol=XBTUSDTM&pageSize=1000&orderId=o1&currentPage=2': success({ items: [] }),
+    },
+  },
   'margin is added at the precision of the currency, not of the contracts': {
     call: (exchange) => exchange.addMargin('BTC/USDT:USDT', 1.5, { bizNo: 'b1' }),
     dialogue: { 'POST /api/v1/position/margin/deposit-margin': success({ settleCurrency: 'USDT' }) },
