@@ -373,7 +373,7 @@ export class cex extends CexApi {
     const [trigger, afterTrigger] = this.handleParamString2(afterTime, 'triggerPrice', 'stopPrice');
     const [clientOrderId, rest] = this.handleParamString(afterTrigger, 'clientOrderId');
     const takesCost = type === 'market' && side === 'buy' && !trigger;
-    const cost = takesCost ? this.costToPrecision(symbol, this.safeText(rest, 'cost')) : undefined;
+    const cost = takesCost ? this.costToPrecision(symbol, this.safeNumber(rest, 'cost')) : undefined;
     const isByCost = Precise.stringGt(cost, '0');
     const others = this.refuseUnreadParameters('createOrder', this.omit(rest, isByCost ? 'cost' : []));
     // An empty cost is none.
