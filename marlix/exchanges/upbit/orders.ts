@@ -56,7 +56,7 @@ export class UpbitOrders extends UpbitOrderRequests {
   /** The parameter `identifier`, the caller's own id of the order, may stand for the id. */
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
-    const response = await this.privateDeleteOrder({ uuid: id || undefined, ...params });
+    const response = await this.privateDeleteOrder({ uuid: id === '' ? undefined : id, ...params });
     // Some of its sites answer with a list.
     return this.requireOrderId(this.parseOrder(this.recordOf(response)), 'cancelOrder');
   }

@@ -352,6 +352,24 @@ testStreams(okx, credentials, numbered, {
     },
     returns: [[], [{ side: 'long', contracts: 2 }]],
   },
+  'the empty list of one market does not tell the position of another again': {
+    settings: { options: { newUpdates: false } },
+    call: async (exchange) => {
+      const next = async () =>
+        (await exchange.watchPositions([swap, 'BTC/USD:BTC'])).map(({ contracts }) => contracts);
+      return [await next(), await next()];
+    },
+    streams: {
+      [at('private')]: [
+        ...loggedIn,
+        subscribes(ofSwap, ofInverse),
+        push(ofSwap, netPosition('2')),
+        snapshotOf(ofInverse),
+        push(ofSwap, netPosition('3')),
+      ],
+    },
+    returns: [[2], [3]],
+  },
   'a position that no page of a snapshot lists any more has been closed': {
     call: async (exchange) => {
       const next = async () =>

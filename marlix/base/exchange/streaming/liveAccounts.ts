@@ -339,9 +339,11 @@ export class LiveAccountsLink extends LiveRecordsLink {
     const hashes = client.topics.waitingFeeds(
       (topic) => topic.stream === stream && isOfList(topic) && (!isFor || isFor(topic)),
     );
+    // Not what is kept: a call for several markets would get the others once more.
+    const nothing = new SymbolSideCache();
     for (const hash of hashes) {
       client.topics.empty.add(hash);
-      client.resolve(this.#positionsOf(stream), hash);
+      client.resolve(nothing, hash);
     }
   }
 
