@@ -36,8 +36,8 @@ export function checkStatusAndFilters(
 }
 
 /**
- * The second step: raises by the message, else by the code. The codes 200 and 0 stand for success: with one of them and
- * a failure, an order or a payment may have been carried out.
+ * The second step: raises by the message, else by the code. Success has the code 200 or 0, or none: with that and a
+ * failure, an order or a payment may have been carried out.
  */
 export function checkCodeAndMessage(
   exchange: Exchange,
@@ -53,7 +53,7 @@ export function checkCodeAndMessage(
   const text = exchange.safeText(refusal, 'msg');
   const code = exchange.safeText(refusal, 'code');
   const tables = [ownTables, exceptions];
-  const saysDone = code === '200' || Number(code) === 0;
+  const saysDone = code === undefined ? isSuccess : code === '200' || Number(code) === 0;
   try {
     for (const { exact } of tables) exchange.throwExactlyMatchedException(exact, text, `${id} ${text}`);
     for (const { broad } of tables) exchange.throwBroadlyMatchedException(broad, text, `${id} ${text}`);
@@ -61,7 +61,7 @@ export function checkCodeAndMessage(
     if (saysDone && !wasTurnedAway(failure)) noteOpenOutcome(failure as object);
     throw failure;
   }
-  if (code === undefined ? isSuccess : saysDone) return;
+  if (saysDone) return;
 
   if (code === REJECTED_KEY && exchange.options.hasAlreadyAuthenticatedSuccessfully) {
     throw new DDoSProtection(`${id} ${banWords}${body}`);

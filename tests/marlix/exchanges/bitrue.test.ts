@@ -299,12 +299,20 @@ testAdapter(bitrue, credentials, markets, {
   'an order that is told to be done and to have failed goes out once, whatever its call asks for': {
     call: async (exchange) => {
       const place = () => exchange.createOrder(spot, 'limit', 'buy', 1, 100, { maxRetriesOnFailure: 1 });
-      return [await place().catch(String), await place()];
+      return [await place().catch(String), await place().catch(String), await place()];
     },
     dialogue: {
-      'POST /api/v1/order': inTurn({ code: 0, msg: 'System abnormality' }, { symbol: 'BTCUSDT', orderId: 7 }),
+      'POST /api/v1/order': inTurn(
+        { code: 0, msg: 'System abnormality' },
+        { success: true, msg: 'System abnormality' },
+        { symbol: 'BTCUSDT', orderId: 7 },
+      ),
     },
-    returns: [expect.stringContaining('System abnormality'), { id: '7' }],
+    returns: [
+      expect.stringContaining('System abnormality'),
+      expect.stringContaining('System abnormality'),
+      { id: '7' },
+    ],
   },
   'a key that has worked is banned, not wrong': {
     call: (exchange) => exchange.fetchBalance(),
