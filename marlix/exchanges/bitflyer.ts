@@ -337,16 +337,15 @@ export class bitflyer extends BitflyerApi {
     params: Dict = {},
   ): Dict {
     if (type === 'limit') this.checkRequiredArgument('createOrder', price, 'price');
-    const timeInForce = this.safeStringUpper(params, 'timeInForce', '');
-    const isImmediate = type === 'limit' && ['IOC', 'FOK'].includes(timeInForce);
-    const query = isImmediate ? this.omit(params, 'timeInForce') : params;
+    const ownTimes = type === 'limit' ? { IOC: 'IOC', FOK: 'FOK' } : {};
+    const [time_in_force, query] = this.takeOwnTimeInForce(ownTimes, params);
     return {
       product_code: this.marketId(symbol),
       child_order_type: type.toUpperCase(),
       side: side.toUpperCase(),
       price,
       size: amount,
-      time_in_force: isImmediate ? timeInForce : undefined,
+      time_in_force,
       ...this.refuseUnreadParameters('createOrder', query),
     };
   }

@@ -399,9 +399,7 @@ export class independentreserve extends IndependentreserveApi {
     const [isPostOnly, query] = this.handlePostOnly(false, undefined, params);
     const { timeInForce } = query;
     if (isPostOnly && timeInForce !== 'Moc') this.refuseUnreadParameters('createOrder', { timeInForce });
-    const own = isPostOnly
-      ? 'Moc'
-      : this.safeString(immediateTimes, this.safeStringUpper(query, 'timeInForce', ''));
+    const own = isPostOnly ? 'Moc' : this.takeOwnTimeInForce(immediateTimes, query)[0];
     return own ? { ...query, timeInForce: own } : query;
   }
 

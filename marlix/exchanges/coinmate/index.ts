@@ -262,13 +262,13 @@ export class coinmate extends CoinmateApi {
   private flagsAndParams(isLimit: boolean, params: Dict): [flags: Dict, params: Dict] {
     const others = this.omit(params, 'immediateOrCancel', 'postOnly');
     const [isPostOnly, rest] = this.handlePostOnly(!isLimit, this.isFlagSet(params, 'postOnly'), others);
-    const isNamed = isLimit && this.safeStringUpper(rest, 'timeInForce') === 'IOC';
+    const [isNamed, query] = this.takeOwnTimeInForce(isLimit ? { IOC: true } : {}, rest);
     const isImmediate = this.isFlagSet(params, 'immediateOrCancel') || isNamed;
     if (isImmediate && isPostOnly) {
       throw new InvalidOrder(`${this.id} createOrder() cannot place an immediateOrCancel order as postOnly`);
     }
     const flags = { immediateOrCancel: isImmediate ? 1 : undefined, postOnly: isPostOnly ? 1 : undefined };
-    return [flags, isNamed ? this.omit(rest, 'timeInForce') : rest];
+    return [flags, query];
   }
 
   /** The exchange reads its flags as 0 or 1 only. */

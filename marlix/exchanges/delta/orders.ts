@@ -39,15 +39,15 @@ export class DeltaOrders extends DeltaMarketData {
   private orderTerms(symbol: string, type: OrderType, params: Dict): Dict {
     const [isPostOnly, afterPostOnly] = this.handlePostOnly(type === 'market', false, params);
     const [stops, afterStops] = this.handleStops(symbol, afterPostOnly);
-    const { clientOrderId, client_order_id, reduceOnly, ...rest } = afterStops;
-    const isImmediate = this.safeStringUpper(params, 'timeInForce') === 'IOC';
+    const [time_in_force, afterTime] = this.takeOwnTimeInForce({ IOC: 'ioc' }, afterStops);
+    const { clientOrderId, client_order_id, reduceOnly, ...rest } = afterTime;
     return {
       client_order_id: clientOrderId ?? client_order_id,
       reduce_only: reduceOnly ? true : undefined,
       post_only: isPostOnly || undefined,
-      time_in_force: isImmediate ? 'ioc' : undefined,
+      time_in_force,
       ...stops,
-      ...this.refuseUnreadParameters('createOrder', isImmediate ? this.omit(rest, 'timeInForce') : rest),
+      ...this.refuseUnreadParameters('createOrder', rest),
     };
   }
 

@@ -372,9 +372,9 @@ export class luno extends LunoApi {
   private durationAndParams(type: OrderType, params: Dict): [duration: Dict, params: Dict] {
     const [isPostOnly, rest] = this.handlePostOnly(type === 'market', undefined, params);
     if (isPostOnly) return [{ post_only: true }, rest];
-    const timeInForce = this.safeStringUpper(rest, 'timeInForce', '');
-    const isImmediate = type === 'limit' && ['IOC', 'FOK'].includes(timeInForce);
-    return isImmediate ? [{ time_in_force: timeInForce }, this.omit(rest, 'timeInForce')] : [{}, rest];
+    const ownTimes = type === 'limit' ? { IOC: 'IOC', FOK: 'FOK' } : {};
+    const [time_in_force, query] = this.takeOwnTimeInForce(ownTimes, rest);
+    return [time_in_force ? { time_in_force } : {}, query];
   }
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {

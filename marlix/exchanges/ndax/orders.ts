@@ -118,15 +118,13 @@ export class NdaxOrders extends NdaxMarketData {
     const { omsId, AccountId, ClientOrderId, clientOrderId, OrderType = typeNumber, ...rest } = params;
     const clientId = this.safeString2(params, 'ClientOrderId', 'clientOrderId');
     const limitPrice = this.priceToPrecision(symbol, price);
-    const timeInForce =
-      Number(OrderType) === LIMIT
-        ? this.safeInteger(immediateTimes, this.safeStringUpper(rest, 'timeInForce', ''))
-        : undefined;
+    const ownTimes = Number(OrderType) === LIMIT ? immediateTimes : {};
+    const [TimeInForce = GOOD_TILL_CANCELED, query] = this.takeOwnTimeInForce(ownTimes, rest);
     const terms = {
       InstrumentId: this.safeInteger(market, 'id'),
       omsId,
       AccountId,
-      TimeInForce: timeInForce ?? GOOD_TILL_CANCELED,
+      TimeInForce,
       Side: side === 'buy' ? 0 : 1,
       Quantity: Number(this.amountToPrecision(symbol, amount)),
       OrderType,
@@ -134,7 +132,6 @@ export class NdaxOrders extends NdaxMarketData {
       LimitPrice: limitPrice && Number(limitPrice),
       ClientOrderId: clientId && this.orderIdAsNumber(methodName, clientId),
     };
-    const query = timeInForce ? this.omit(rest, 'timeInForce') : rest;
     return [terms, this.refuseUnreadParameters(methodName, query)];
   }
 

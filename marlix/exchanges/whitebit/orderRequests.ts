@@ -46,13 +46,13 @@ export class WhitebitOrderRequests extends WhitebitBalance {
       hasCost: cost !== undefined,
     });
     // Whether other orders can end at once, the exchange's documents tell in different ways.
-    const isImmediate =
-      method === 'v4PrivatePostOrderNew' && this.safeStringUpper(params, 'timeInForce') === 'IOC';
+    const canEndAtOnce = method === 'v4PrivatePostOrderNew';
+    const [ioc, afterTime] = this.takeOwnTimeInForce(canEndAtOnce ? { IOC: true } : {}, others);
     const terms = isCollateral ? this.collateralTerms(symbol, params) : {};
     const query = this.omit(
-      others,
+      afterTime,
       [...triggerKeys, 'cost', 'post_only', 'clOrdId', 'clientOrderId'],
-      isImmediate ? ['timeInForce', 'ioc'] : [],
+      ioc ? 'ioc' : [],
       Object.keys(terms),
     );
     const request: Dict = {
@@ -61,7 +61,7 @@ export class WhitebitOrderRequests extends WhitebitBalance {
       amount: this.costToPrecision(symbol, cost) ?? this.amountToPrecision(symbol, amount),
       clientOrderId: this.safeString2(params, 'clOrdId', 'clientOrderId') ?? this.newClientOrderId(),
       postOnly: isPostOnly || undefined,
-      ioc: isImmediate || undefined,
+      ioc,
       activation_price: this.priceToPrecision(symbol, trigger),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       ...terms,

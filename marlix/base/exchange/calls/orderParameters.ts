@@ -281,6 +281,19 @@ export class OrderParametersLink extends EmulationLink {
     return [true, this.omit(params, isNamed ? ['postOnly', 'timeInForce'] : 'postOnly')];
   }
 
+  /**
+   * The exchange's word for how long an order stands, and the parameters without it. A time that the words lack stays
+   * among them, and is refused as unread.
+   */
+  takeOwnTimeInForce<Word>(
+    words: { [time: string]: Word | undefined },
+    params: Dict,
+  ): [Word | undefined, Dict] {
+    const time = this.safeStringUpper(params, 'timeInForce', '');
+    if (!Object.hasOwn(words, time)) return [undefined, params];
+    return [words[time], this.omit(params, 'timeInForce')];
+  }
+
   private checkPostOnly(isMarketOrder: boolean, asked: boolean, params: Dict): boolean {
     const timeInForce = this.safeStringUpper(params, 'timeInForce');
     if (!asked && timeInForce !== 'PO') return false;
