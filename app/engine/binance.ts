@@ -9,7 +9,7 @@ import {
   silentWallets,
   unreadAfter,
 } from './balanceParts.ts';
-import { FailedAnswer, isStatusOfSilence, withoutSecrets } from './failures.ts';
+import { FailedAnswer, isStatusOfSilence, judgedStatus, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
@@ -23,6 +23,9 @@ const blockPage = /cloudfront|request blocked|<!doctype|<html/i;
 const concernsCredentials = /-2015|Invalid API-key| 401| 403/;
 /** Binance also answers with 403 where it only wants fewer requests. */
 const refusesKey = /-(1002|1022|2008|2014|2015)\b| 401:/;
+
+/** With status 400, they say that Binance is busy, has timed out or has failed itself. */
+const codesOfSilence = /"code":\s*"?-(1000|1001|1003|1004|1006|1007|1008|3000|3044|6009)\b/;
 
 /** The balances of one Binance account, wallet by wallet. */
 export async function fetchBinanceSnapshot(connection: ConnectionRecord): Promise<BalanceSnapshot> {
@@ -89,7 +92,11 @@ export async function signedBinanceRequest(
   const reason = geoBlock
     ? 'vom Web-Proxy geblockt (Geoblock)'
     : withoutSecrets(body, connection, signature).slice(0, 180);
-  throw Object.assign(new BinanceError(`Binance ${path} ${status}: ${reason}`, status), { geoBlock });
+  const error = new BinanceError(
+    `Binance ${path} ${status}: ${reason}`,
+    judgedStatus(status, body, codesOfSilence),
+  );
+  throw Object.assign(error, { geoBlock });
 }
 
 export const signBinanceQuery = (secret: string, query: string): string => hmac(query, secret, sha256);

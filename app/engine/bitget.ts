@@ -12,7 +12,7 @@ import {
   silentWallets,
   unreadAfter,
 } from './balanceParts.ts';
-import { FailedAnswer, isSilence, withoutSecrets } from './failures.ts';
+import { FailedAnswer, isSilence, judgedStatus, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
@@ -20,8 +20,12 @@ import { timedFetch } from './timedFetch.ts';
 const concernsCredentials = /40037|40006|40013|40014|Passphrase fehlt| 401| 403/;
 const refusesKey = /\b400(06|09|1[1-4]|18|3[6-8])\b|Passphrase fehlt| 401: [^<]/;
 
-/** With status 400, they say that Bitget has timed out, has failed itself, or is being upgraded. */
-const codesOfSilence = /"code":\s*"?(40010|40015|40200)\b/;
+/** With status 400, they say that Bitget is busy, has timed out, has failed itself, or is being upgraded. */
+const codesOfSilence =
+  /"code":\s*"?(2500[0134]|40010|40015|40200|40725|40808|40910|43059|45001|50031|59044)\b/;
+
+/** For about a minute, an account that changes its kind has neither its old wallets nor the new ones. */
+const modesOfChange = ['upgrading', 'switching'];
 
 const availableFields = ['available', 'crossedMaxAvailable', 'maxTransferOut'];
 const equityFields = ['accountEquity', 'usdtEquity', 'equity', 'totalEquity', 'balance'];
@@ -79,6 +83,9 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
     // Classic accounts refuse the question.
     isKindUnknown = isSilence(error);
   });
+  if (modesOfChange.includes(settings?.accountMode)) {
+    throw new FailedAnswer('Bitget stellt das Konto gerade um.', 503);
+  }
   const isUnified = settings?.accountMode === 'unified';
   const isHybrid = settings?.accountMode === 'hybrid';
 
@@ -130,8 +137,8 @@ export async function signedBitgetGet(
     const body = withoutSecrets(await response.text(), connection, signature);
     // oxlint-disable-next-line no-console
     console.error('[Bitget]', path, response.status, body);
-    const isSilent = response.status === 400 && codesOfSilence.test(body);
-    throw new FailedAnswer(`Bitget ${path} ${response.status}: ${body}`, isSilent ? 503 : response.status);
+    const status = judgedStatus(response.status, body, codesOfSilence);
+    throw new FailedAnswer(`Bitget ${path} ${response.status}: ${body}`, status);
   }
   const { code, msg, data }: Dict = await response.json();
   trace('←', path, 'code:', code, 'msg:', msg, 'data:', JSON.stringify(data, undefined, 2));

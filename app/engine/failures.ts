@@ -63,6 +63,10 @@ export class FailedAnswer extends Error {
 export const isStatusOfSilence = (status: number): boolean =>
   status >= 500 || [408, 418, 429].includes(status);
 
+/** The status by which to judge a failed answer. With 400, a code may tell that the exchange cannot answer now. */
+export const judgedStatus = (status: number, body: string, codesOfSilence: RegExp): number =>
+  status === 400 && codesOfSilence.test(body) ? 503 : status;
+
 /** The library names the status after the address: "kraken GET /proxy/kraken/0 403 Forbidden". */
 const libraryStatus = /^\w+ [A-Z]+ \S+ (\d{3}) /;
 

@@ -17,7 +17,7 @@ const checkOrderAt =
     // Some operations of adapters take a margin mode before them.
     const params = others.find(isPlain);
     const plain = plainOrder(exchange, operation, { type, side, amount, price, params });
-    return values.toSpliced(place, 2, plain.type, plain.side);
+    return values.toSpliced(place, 4, plain.type, plain.side, plain.amount, plain.price);
   };
 
 const checkTwap: Check = (exchange, operation, values) =>
@@ -110,9 +110,13 @@ function guard(prototype: Dict, name: string, check: Check): void {
   });
 }
 
-function plainOrder(exchange: Guarded, operation: string, order: Dict): Dict {
+function plainOrder(exchange: Guarded, operation: string, given: Dict): Dict {
   // A change of an order may leave out what stays as it is.
   const isEdit = operation.startsWith('edit');
+  const order: Dict = { ...given };
+  // Adapters would take an empty text for a price, and send a limit order without one.
+  if (order.price === '') order.price = undefined;
+  if (isEdit && order.amount === '') order.amount = undefined;
   const isSideless =
     isEdit || exchange.orderRules.sidelessWith?.some((name) => order.params?.[name] === true);
   const noSide = isEdit ? undefined : '';

@@ -17,7 +17,7 @@ export const errorCodes = {
     NotSupported: `
       403 404 405 415 126001 126021 126045 126046 130106 130303 130304 130305 130306 130307 130315 400008
       404000`,
-    RateLimitExceeded: '429 429000',
+    RateLimitExceeded: '429 1015 429000',
     ExchangeNotAvailable: '500 503 500000',
     PermissionDenied: '101030 112010 126005 126047 126048 130201 130302 400303',
     InvalidAddress: '260000 260220',

@@ -302,6 +302,12 @@ const failures: Record<string, Failure> = {
     message: 'Unified: Bitget /api/v3/account/assets 40200: Server upgrade',
     unread: 'failed',
   },
+  'Bitget: an account that changes its kind is as good as silent': {
+    exchange: 'bitget',
+    answers: { ...emptyBitget, [settings]: success({ accountMode: 'upgrading' }) },
+    message: `${silent} Bitget stellt das Konto gerade um.`,
+    unread: 'silent',
+  },
   'a web page in place of an answer is called that': {
     exchange: 'bitget',
     answers: { ...emptyBitget, [assets]: errorPage(502, '<!DOCTYPE html>\n<html>Bad gateway') },
@@ -357,17 +363,28 @@ test.each<[status: number, body: string, isSilent: boolean]>([
 });
 
 test.each([
-  [400, '40010', true],
-  [400, '40015', true],
-  [400, '40200', true],
-  [400, '40020', false],
-  [200, '40200', false],
+  ['bitget', 400, '40010', true],
+  ['bitget', 400, '25001', true],
+  ['bitget', 400, '40725', true],
+  ['bitget', 400, '40020', false],
+  ['bitget', 400, '25002', false],
+  ['bitget', 200, '40200', false],
+  ['binance', 400, -1004, true],
+  ['binance', 400, -6009, true],
+  ['binance', 400, -1002, false],
+  ['binance', 400, -10030, false],
 ])(
-  'Bitget: a wallet that answers with %i and the code %s may keep its last rows: %s',
-  async (status, code, isSilent) => {
+  '%s: a wallet that answers with %i and the code %s may keep its last rows: %s',
+  async (exchange, status, code, isSilent) => {
     const answer = errorPage(status, JSON.stringify({ code, msg: 'Please try again later', data: null }));
-    playServices({ ...emptyBitget, [settings]: errorPage(400, '{"code":"40085"}'), [earnings]: answer });
-    const { silentWallets } = await fetchConnectionSnapshot(connectionTo('bitget'));
+    playServices({
+      ...emptyBinance,
+      ...emptyBitget,
+      [settings]: errorPage(400, '{"code":"40085"}'),
+      [earn]: answer,
+      [earnings]: answer,
+    });
+    const { silentWallets } = await fetchConnectionSnapshot(connectionTo(exchange));
     expect(silentWallets).toEqual(isSilent ? ['Earn'] : undefined);
   },
 );

@@ -71,6 +71,13 @@ test.each<[string, unknown[], unknown[]]>([
     ],
   ],
   ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1, undefined, {}]],
+  ['createOrder', ['A/B', 'limit', 'buy', 1, ''], ['A/B', 'limit', 'buy', 1, undefined, {}]],
+  [
+    'createOrders',
+    [[{ ...order, price: '' }]],
+    [[{ ...order, side: 'sell', price: undefined, params: {} }], {}],
+  ],
+  ['editOrder', ['X', 'A/B', 'limit', 'buy', '', ''], ['X', 'A/B', 'limit', 'buy', undefined, undefined, {}]],
   ['editOrder', ['X', 'A/B', undefined, '', 1], ['X', 'A/B', undefined, undefined, 1, undefined, {}]],
   ['cancelOrder', [7, 'A/B', { clientOrderId: '', stop: true }], [7, 'A/B', { stop: true }]],
   ['cancelOrderWs', [undefined, 'A/B', { link: 'c1' }], ['', 'A/B', { link: 'c1' }]],

@@ -585,6 +585,12 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: { 'GET /api/v1/timestamp': reply({ status: 400, body: { code: '400100', msg: 'No.' } }) },
     throws: new BadRequest('kucoin {"code":"400100","msg":"No."}'),
   },
+  'who asks too often is not told that his account is a classic one': {
+    call: (exchange) => exchange.fetchBalance(),
+    settings: { options: { uta: undefined } },
+    dialogue: { 'GET /api/ua/v2/account/mode': { code: '1015', msg: 'frequency limit according to IP' } },
+    throws: new RateLimitExceeded(),
+  },
   'a page instead of an answer may still name the reason': {
     call: (exchange) => exchange.fetchTime(),
     dialogue: { 'GET /api/v1/timestamp': 'Exceeded the access frequency' },
