@@ -229,7 +229,7 @@ testAdapter(mexc, credentials, markets, {
         triggerDirection: 'down',
         triggerPriceType: 'mark',
       }),
-    dialogue: { 'POST /api/v1/private/planorder/place': { success: true, data: 77 } },
+    dialogue: { 'POST /api/v1/private/planorder/place/v2': { success: true, data: 77 } },
     body: {
       symbol: 'BTC_USDT',
       vol: 3,
