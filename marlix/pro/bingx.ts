@@ -276,6 +276,7 @@ export class bingx extends bingxRest {
       case 'ACCOUNT_UPDATE':
         this.handleBalance(client, message);
         return this.handlePositions(client, message);
+      case 'TRADE_UPDATE':
       case 'ORDER_TRADE_UPDATE':
         return this.handleOrderUpdate(client, message);
       case '24hTicker':

@@ -325,7 +325,7 @@ export class gemini extends GeminiMarkets {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const request = { currency: currency?.id, limit_transfers: limit ?? 50, timestamp: since };
-    return this.parseTransactions(await this.privatePostV1Transfers({ ...request, ...params }), currency);
+    return this.parseTransactions(await this.privatePostV2Transfers({ ...request, ...params }), currency);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {

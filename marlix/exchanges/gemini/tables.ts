@@ -52,6 +52,7 @@ export const api = {
       'v1/balances/staking',
       'v1/notionalbalances/{currency}',
       'v1/transfers',
+      'v2/transfers',
       'v1/addresses/{network}',
       'v1/deposit/{network}/newAddress',
       'v1/deposit/{currency}/newAddress',

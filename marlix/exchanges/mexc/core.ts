@@ -59,6 +59,9 @@ const sides = { BUY: 'buy', SELL: 'sell', 1: 'buy', 2: 'buy', 3: 'sell', 4: 'sel
 /** What contract requests and records call the margin modes. */
 export const openTypes = { isolated: 1, cross: 2 };
 
+/** The last one tells that an order was placed, with a warning to old apps. */
+const successCodes = ['0', '200', '6008'];
+
 /** Isolated margin is traded through the spot interface. */
 export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'margin';
 
@@ -272,7 +275,7 @@ export class MexcCore extends MexcApi {
 
   override checkResponse(response: Dict, message: string) {
     const code = this.safeString(response, 'code', '0');
-    if (response.success === true || code === '0' || code === '200') return;
+    if (response.success === true || successCodes.includes(code)) return;
     this.throwMatchedException(message, { broad: message, exact: code });
   }
 

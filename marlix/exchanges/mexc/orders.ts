@@ -156,7 +156,7 @@ export class MexcOrders extends MexcOrderQueries {
     const response =
       request.triggerPrice === undefined
         ? await this.contractPrivatePostOrderCreate(request)
-        : await this.contractPrivatePostPlanorderPlace(request);
+        : await this.contractPrivatePostPlanorderPlaceV2(request);
     const order = {
       id: this.safeString(response.data, 'orderId') ?? this.safeString(response, 'data'),
       clientOrderId: request.externalOid,

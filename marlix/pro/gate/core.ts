@@ -9,13 +9,16 @@ const contractTypes = ['option', 'future', 'swap'];
 
 const bySettlement = (path: string) => ({ usdt: `wss://${path}/usdt`, btc: `wss://${path}/btc` });
 
+/** Options have one address, whatever they are settled in. */
+const forBoth = (url: string) => ({ usdt: url, btc: url });
+
 const urls = {
   api: {
     ws: 'wss://ws.gate.io/v4',
     spot: 'wss://api.gateio.ws/ws/v4/',
     swap: bySettlement('fx-ws.gateio.ws/v4/ws'),
     future: bySettlement('fx-ws.gateio.ws/v4/ws/delivery'),
-    option: bySettlement('op-ws.gateio.live/v4/ws'),
+    option: forBoth('wss://op-ws.gateio.live/v4/ws'),
   },
   test: {
     swap: {
@@ -23,7 +26,7 @@ const urls = {
       btc: 'wss://fx-ws-testnet.gateio.ws/v4/ws/btc',
     },
     future: bySettlement('fx-ws-testnet.gateio.ws/v4/ws/delivery'),
-    option: bySettlement('ws-testnet.gate.com/v4/ws/options'),
+    option: forBoth('wss://ws-testnet.gate.com/v4/ws/options'),
   },
 };
 

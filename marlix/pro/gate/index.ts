@@ -19,7 +19,7 @@ const handlers = {
   liquidates: 'handleLiquidation',
 } as const;
 
-/** Gate has an address for spot, and one for each kind of contract and currency in which it is settled. */
+/** Gate has an address for spot, one for options, and one for each other kind of contract and currency of settlement. */
 export class gate extends GateStreamOrders {
   override handleMessage(client: StreamClient, message: Dict) {
     if (this.handleErrorMessage(client, message)) return;

@@ -266,7 +266,7 @@ testAdapter(gemini, credentials, markets, {
   },
   'a transfer under way is pending; fifty come at most': {
     call: (exchange) => exchange.fetchDepositsWithdrawals('BTC', undefined, 60),
-    dialogue: { 'POST /v1/transfers': [{ eid: 5, type: 'Deposit', status: 'Pending' }] },
+    dialogue: { 'POST /v2/transfers': [{ eid: 5, type: 'Deposit', status: 'Pending' }] },
     body: { currency: 'btc', limit_transfers: 50 },
     returns: [{ id: '5', type: 'deposit', status: 'pending' }],
   },

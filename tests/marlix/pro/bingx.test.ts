@@ -175,6 +175,25 @@ testStreams(bingx, { apiKey: 'key', secret: 'secret' }, markets, {
       [{ order: '7', symbol: linear, amount: 2 }],
     ],
   },
+  'a swap order and its fill come under either name of the event': {
+    call: async (exchange) => [
+      ...(await Promise.all([exchange.watchOrders(linear), exchange.watchMyTrades(linear)])),
+      await exchange.watchMyTrades(linear),
+    ],
+    dialogue: { [`POST ${keyPath}?*`]: { listenKey: 'first' } },
+    streams: {
+      [`${linearUrl}?listenKey=first`]: [
+        { sends: '{}' },
+        gets({ e: 'TRADE_UPDATE', o: order('FILLED') }),
+        gets({ e: 'ORDER_TRADE_UPDATE', o: { ...order('FILLED'), i: 8 } }),
+      ],
+    },
+    returns: [
+      [{ id: '7', symbol: linear, status: 'closed' }],
+      [{ order: '7', symbol: linear, amount: 2 }],
+      [{ order: '8' }],
+    ],
+  },
   'the balance loads its snapshot on a socket that the positions have opened': {
     call: async (exchange) => [
       await exchange.watchPositions(),

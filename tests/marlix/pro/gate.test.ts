@@ -184,7 +184,7 @@ testStreams(gate, credentials, markets, {
   'options have tickers and candles in channels of their own names': {
     call: (exchange) => Promise.all([exchange.watchTicker(option), exchange.watchOHLCV(option)]),
     streams: {
-      'wss://op-ws.gateio.live/v4/ws/usdt': [
+      'wss://op-ws.gateio.live/v4/ws': [
         subscribes('options.contract_tickers', optionId),
         subscribes('options.contract_candlesticks', '1m', optionId),
         push('options.contract_tickers', { name: optionId, last_price: '100', bid1_price: '99' }),
@@ -194,6 +194,24 @@ testStreams(gate, credentials, markets, {
       ],
     },
     returns: [{ symbol: option, last: 100, bid: 99 }, [[60_000, 1, 4, 1, 2, 5]]],
+  },
+  'all that options stream comes over one connection, in the sandbox, too': {
+    call: async (exchange) => {
+      exchange.setSandboxMode(true);
+      return [
+        await exchange.watchTicker(option),
+        await totalsOf(exchange.watchBalance({ type: 'option', subType: 'inverse' })),
+      ];
+    },
+    streams: {
+      'wss://ws-testnet.gate.com/v4/ws/options': [
+        subscribes('options.contract_tickers', optionId),
+        push('options.contract_tickers', { name: optionId, last_price: '100' }),
+        subscribesSigned('options.balances', ['7']),
+        push('options.balances', [{ balance: 60.5, time_ms: now }]),
+      ],
+    },
+    returns: [{ symbol: option, last: 100 }, 'USDT,60.5'],
   },
   'candles of a pair tell their volume in coins': {
     call: (exchange) => exchange.watchOHLCV(spot),

@@ -229,7 +229,7 @@ testAdapter(mexc, credentials, markets, {
         triggerDirection: 'down',
         triggerPriceType: 'mark',
       }),
-    dialogue: { 'POST /api/v1/private/planorder/place': { success: true, data: 77 } },
+    dialogue: { 'POST /api/v1/private/planorder/place/v2': { success: true, data: 77 } },
     body: {
       symbol: 'BTC_USDT',
       vol: 3,
@@ -243,6 +243,20 @@ testAdapter(mexc, credentials, markets, {
       orderType: 5,
     },
     returns: { id: '77' },
+  },
+  'an order that was placed with a warning is no refusal, and goes out once': {
+    call: async (exchange) => {
+      const place = () => exchange.createOrder(swap, 'limit', 'buy', 3, 100);
+      return [await place(), await outcomeOf(place)];
+    },
+    settings: { options: { maxRetriesOnFailure: 2 } },
+    dialogue: {
+      'POST /api/v1/private/order/create': inTurn(
+        { success: false, code: 6008, message: 'Order placed successfully', data: { orderId: 'o2', ts: 5 } },
+        { success: false, code: 6008, message: 'Order placed successfully' },
+      ),
+    },
+    returns: [{ id: 'o2', timestamp: 5 }, { error: { name: 'BadResponse' } }],
   },
   'a sale does not wait for a rise unless it says so': {
     call: (exchange) => exchange.createOrder(swap, 'market', 'sell', 3, undefined, { triggerPrice: 90 }),
