@@ -317,6 +317,29 @@ testAdapter(bitfinex, credentials, markets, {
   },
   'the new limit of a stop order would move its trigger, whatever names the order': {
     call: async (exchange) => [
+  'after a change and a fill, neither the original amount nor the fill that the status names is too large': {
+    call: (exchange) => exchange.fetchOpenOrders(spot),
+    dialogue: {
+      'POST /v2/auth/r/orders/tBTCUSD': [
+        ['PARTIALLY FILLED @ 100.0(-0.05)', -0.2, -0.1],
+        ['EXECUTED @ 100.0(0.2): was PARTIALLY FILLED @ 100.0(0.3)', 0, 0.1],
+        ['INSUFFICIENT BALANCE (G1) was: PARTIALLY FILLED @ 100.0(1e-7)', 0.1, 0.1],
+        ['PARTIALLY FILLED @ 100.0(0.4)', 0.3, 1],
+        ['CANCELED', 2, 1],
+        ['PARTIALLY FILLED @ 100.0(0.4)', 0.8, 1, null],
+      ].map(([status, left, original, typeBefore = 'EXCHANGE LIMIT']) =>
+        order({ 6: left, 7: original, 9: typeBefore, 13: status, 17: 100 }),
+      ),
+    },
+    returns: [
+      { side: 'sell', amount: 0.25, filled: 0.05, remaining: 0.2, cost: 5 },
+      { amount: 0.2, filled: 0.2 },
+      { amount: 0.1000001, filled: 1e-7, status: 'canceled' },
+      { amount: 1, filled: 0.7 },
+      { amount: 2, filled: 0 },
+      { amount: 1, filled: 0.2 },
+    ],
+  },
       await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
       await classOf(exchange.editOrder('', spot, 'limit', 'sell', 1, 87, { cid: 3 })),
       await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
