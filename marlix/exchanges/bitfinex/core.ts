@@ -82,7 +82,7 @@ export class BitfinexCore extends BitfinexApi {
         '6h': '6h',
         '12h': '12h',
         '1d': '1D',
-        '1w': '7D',
+        '1w': '1W',
         '2w': '14D',
         '1M': '1M',
       },
