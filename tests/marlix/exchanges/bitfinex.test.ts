@@ -437,6 +437,22 @@ testAdapter(bitfinex, credentials, markets, {
   },
   'movements and ledger entries tell their direction by the sign': {
     call: async (exchange) => [
+  'without a limit, the longest lists are asked for, and no list is asked for longer ones': {
+    call: async (exchange) => {
+      await exchange.fetchMyTrades(spot, 1);
+      await exchange.fetchDepositsWithdrawals();
+      await exchange.fetchDepositsWithdrawals('BTC', 1, 5, { until: 9 });
+    },
+    dialogue: {
+      'POST /v2/auth/r/trades/tBTCUSD/hist': reply({
+        expects: { body: { start: 1, end: now, limit: 2500, sort: 1 } },
+        body: [],
+      }),
+      'POST /v2/auth/r/movements/hist': reply({ expects: { body: { limit: 1000 } }, body: [] }),
+      'POST /v2/auth/r/movements/BTC/hist': [],
+    },
+    body: { start: 1, end: 9, limit: 1000 },
+  },
       ...(await exchange.fetchDepositsWithdrawals()),
       ...(await exchange.fetchLedger()),
     ],
