@@ -469,6 +469,31 @@ testAdapter(bitfinex, credentials, markets, {
   },
   'rows of the status history lack the market id, and come oldest first': {
     call: async (exchange) => [
+  'rows may get more fields at their end': {
+    call: async (exchange) => [
+      await exchange.fetchDepositsWithdrawals(),
+      await exchange.fetchOpenInterestHistory(swap),
+      await exchange.fetchOpenInterest(swap),
+      await exchange.withdraw('BTC', 1, 'address', undefined, { network: 'BTC' }),
+    ],
+    settings: { currencies: { BTC: { id: 'BTC', code: 'BTC', networks: { BTC: { id: 'bitcoin' } } } } },
+    dialogue: {
+      'POST /v2/auth/r/movements/hist': [22, 23, 40].map((length) =>
+        row(length, { 0: length, 1: 'BTC', 12: 1 }),
+      ),
+      'GET /v2/status/deriv/tBTCF0:USTF0/hist?sort=-1': [23, 24, 40].map((length) =>
+        row(length, { 0: length, 17: length }),
+      ),
+      'GET /v2/status/deriv?keys=tBTCF0%3AUSTF0': [row(23, { 0: 'tBTCF0:USTF0', 1: 5, 18: 7 })],
+      'POST /v2/auth/w/withdraw': [...envelope([9]), 'more'],
+    },
+    returns: [
+      [22, 23, 40].map((length) => ({ id: String(length), type: 'deposit', amount: 1 })),
+      [23, 24, 40].map((length) => ({ timestamp: length, openInterestAmount: length })),
+      { timestamp: 5, openInterestAmount: 7 },
+      { id: '9', type: 'withdrawal' },
+    ],
+  },
       await exchange.fetchFundingRateHistory(swap),
       await exchange.fetchOpenInterestHistory(swap, undefined, 1),
     ],
