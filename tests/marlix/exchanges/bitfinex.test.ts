@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -8,9 +9,10 @@ import {
   InvalidNonce,
   InvalidOrder,
   NotSupported,
+  RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { bitfinex } from '../../../marlix/exchanges/bitfinex/index.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+import { completeMarket, inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const precision = { amount: 8, price: 5 };
@@ -315,8 +317,6 @@ testAdapter(bitfinex, credentials, markets, {
     dialogue: { 'POST /v2/auth/w/order/update': envelope(order({ 17: 0 })) },
     returns: { amount: 1, filled: 0 },
   },
-  'the new limit of a stop order would move its trigger, whatever names the order': {
-    call: async (exchange) => [
   'after a change and a fill, neither the original amount nor the fill that the status names is too large': {
     call: (exchange) => exchange.fetchOpenOrders(spot),
     dialogue: {
@@ -340,6 +340,8 @@ testAdapter(bitfinex, credentials, markets, {
       { amount: 1, filled: 0.2 },
     ],
   },
+  'the new limit of a stop order would move its trigger, whatever names the order': {
+    call: async (exchange) => [
       await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
       await classOf(exchange.editOrder('', spot, 'limit', 'sell', 1, 87, { cid: 3 })),
       await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
@@ -435,8 +437,6 @@ testAdapter(bitfinex, credentials, markets, {
       },
     ],
   },
-  'movements and ledger entries tell their direction by the sign': {
-    call: async (exchange) => [
   'without a limit, the longest lists are asked for, and no list is asked for longer ones': {
     call: async (exchange) => {
       await exchange.fetchMyTrades(spot, 1);
@@ -453,6 +453,8 @@ testAdapter(bitfinex, credentials, markets, {
     },
     body: { start: 1, end: 9, limit: 1000 },
   },
+  'movements and ledger entries tell their direction by the sign': {
+    call: async (exchange) => [
       ...(await exchange.fetchDepositsWithdrawals()),
       ...(await exchange.fetchLedger()),
     ],
@@ -467,8 +469,6 @@ testAdapter(bitfinex, credentials, markets, {
       { type: 'fee', currency: 'USDT', direction: 'out', before: 10 },
     ],
   },
-  'rows of the status history lack the market id, and come oldest first': {
-    call: async (exchange) => [
   'rows may get more fields at their end': {
     call: async (exchange) => [
       await exchange.fetchDepositsWithdrawals(),
@@ -494,6 +494,8 @@ testAdapter(bitfinex, credentials, markets, {
       { id: '9', type: 'withdrawal' },
     ],
   },
+  'rows of the status history lack the market id, and come oldest first': {
+    call: async (exchange) => [
       await exchange.fetchFundingRateHistory(swap),
       await exchange.fetchOpenInterestHistory(swap, undefined, 1),
     ],
@@ -515,7 +517,7 @@ testAdapter(bitfinex, credentials, markets, {
   'a list of an error raises at any status; a transfer reads its text alone': {
     call: async (exchange) => {
       const classes = [];
-      for (let turn = 0; turn < 5; turn++) classes.push(await classOf(exchange.fetchPositions()));
+      for (let turn = 0; turn < 6; turn++) classes.push(await classOf(exchange.fetchPositions()));
       return [...classes, await classOf(exchange.transfer('BTC', 1, 'spot', 'margin'))];
     },
     dialogue: {
@@ -525,6 +527,7 @@ testAdapter(bitfinex, credentials, markets, {
         reply({ status: 400, body: [] }),
         reply({ status: 500, body: ['error', 10299, 'amount: too small'] }),
         reply({ status: 500, body: '' }),
+        reply({ status: 403, body: { error: 'ERR_RATE_LIMIT' } }),
       ),
       'POST /v2/auth/w/transfer': ['error', 10001, 'no'],
     },
@@ -534,7 +537,49 @@ testAdapter(bitfinex, credentials, markets, {
       ExchangeNotAvailable,
       ExchangeError,
       ExchangeNotAvailable,
+      RateLimitExceeded,
       ExchangeError,
     ],
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('an endpoint with a limit of its own has its own minute, and no order waits for it', async () => {
+  vi.useFakeTimers();
+  const exchange = new bitfinex(credentials);
+  exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+  const sent: { [name: string]: number[] } = {
+    candles: [],
+    tickers: [],
+    trades: [],
+    address: [],
+    orders: [],
+  };
+  const begun = performance.now();
+  exchange.fetch = async (address) => {
+    const name = Object.keys(sent).find((word) => address.includes(word));
+    sent[name!]!.push(performance.now() - begun);
+    return [];
+  };
+  const calls = Array.from({ length: 31 }, () => [
+    exchange.fetchOHLCV(spot),
+    exchange.fetchTickers(),
+    exchange.fetchTrades(spot),
+    exchange.privatePostAuthWDepositAddress(),
+  ]).flat();
+  await vi.advanceTimersByTimeAsync(30_000);
+  const counts = () => Object.values(sent).map(({ length }) => length);
+  expect(counts()).toEqual([30, 30, 15, 10, 0]);
+  expect(sent.candles![29]).toBeLessThan(21_000);
+
+  const first = exchange.fetchOpenOrders();
+  const next = exchange.fetchOpenOrders();
+  await vi.advanceTimersByTimeAsync(1400);
+  expect(sent.orders).toHaveLength(2);
+  expect(sent.orders![1]! - sent.orders![0]!).toBeGreaterThanOrEqual(675);
+  await vi.advanceTimersByTimeAsync(29_500);
+  expect(counts()).toEqual([30, 30, 15, 10, 2]);
+  await vi.advanceTimersByTimeAsync(200_000);
+  await Promise.all([...calls, first, next]);
 });
