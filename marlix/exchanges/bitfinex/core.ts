@@ -6,6 +6,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TRUNCATE } from '../../base/precision.ts';
 import type { Dict, ExchangeStatus, Str } from '../../base/records.ts';
+import { Throttler } from '../../base/throttler.ts';
 import { api } from './endpoints.ts';
 import { features } from './features.ts';
 import { commonCurrencies, listRules, options, tradingFees } from './options.ts';
@@ -16,7 +17,7 @@ export class BitfinexApi extends Exchange {}
 
 const exceptions = {
   exact: errorTable({
-    RateLimitExceeded: '11010',
+    RateLimitExceeded: '11010 ERR_RATE_LIMIT',
     BadRequest: '10020',
     AuthenticationError: '10100 10111 10112 10113',
     InvalidNonce: '10114',
@@ -33,10 +34,19 @@ const exceptions = {
 
 const PRICE_PLACES = 8;
 
+const USUAL_COST = 2.7;
+
+/** The endpoints that the exchange limits more than the others, each by itself. */
+const limitedPaths = [api.public.get, api.private.post]
+  .flatMap((costs) => Object.entries(costs))
+  .flatMap(([path, cost]) => (cost > USUAL_COST ? path : []));
+
 const platformStatuses = { '1': 'ok', '0': 'maintenance' };
 
 /** First link: description, precision, signing and errors. */
 export class BitfinexCore extends BitfinexApi {
+  declare ownLines: Map<string, { minute: Throttler; pace: Throttler }>;
+
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'bitfinex',
@@ -82,7 +92,7 @@ export class BitfinexCore extends BitfinexApi {
         '6h': '6h',
         '12h': '12h',
         '1d': '1D',
-        '1w': '7D',
+        '1w': '1W',
         '2w': '14D',
         '1M': '1M',
       },
@@ -103,6 +113,27 @@ export class BitfinexCore extends BitfinexApi {
       features,
       exceptions,
     });
+  }
+
+  override initThrottler(): void {
+    super.initThrottler();
+    // Costs of 240 fill a minute. The window is a second longer, for requests do not all travel equally fast.
+    const terms = { algorithm: 'rollingWindow', windowSize: 244 * this.rateLimit, maxWeight: 240 };
+    this.ownLines = new Map(
+      limitedPaths.map((path) => [
+        path,
+        { minute: new Throttler(terms), pace: new Throttler(this.tokenBucket!) },
+      ]),
+    );
+  }
+
+  /** No order waits for these endpoints. Signed requests go one by one all the same, for nonces must arrive in order. */
+  override async throttle(cost?: number, path = ''): Promise<void> {
+    const line = this.ownLines.get(path);
+    if (line === undefined) return super.throttle(cost, path);
+    await line.minute.throttle(cost);
+    const pace = path.startsWith('auth/') ? this.throttler : line.pace;
+    await pace.throttle(cost && Math.min(cost, USUAL_COST));
   }
 
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {

@@ -13,9 +13,6 @@ import type {
 } from '../../base/records.ts';
 import { BitfinexPositions } from './positions.ts';
 
-/** A row of the status history is that of the present status without the market id in front. */
-const HISTORY_ROW_LENGTH = 23;
-
 /** Funding rates, open interest and liquidations. */
 export class BitfinexDerivatives extends BitfinexPositions {
   override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
@@ -110,8 +107,9 @@ export class BitfinexDerivatives extends BitfinexPositions {
     return this.parseOpenInterestsHistory(this.rowsOf(response), market, since, limit);
   }
 
+  /** A row of the history is that of the present without the market id in front. */
   override parseOpenInterest(row: any[], market?: Market): OpenInterest {
-    const status = row.length === HISTORY_ROW_LENGTH ? [undefined, ...row] : row;
+    const status = this.isNumber(row[0]) ? [undefined, ...row] : row;
     const interest = {
       info: row,
       symbol: this.safeSymbol(this.safeString(status, 0), market, undefined, 'swap'),

@@ -180,10 +180,10 @@ export class BitfinexFunds extends BitfinexOrderQueries {
     return this.translate(transactionStatuses, status);
   }
 
-  /** Its length tells the answer to a withdrawal from a row of the history. */
+  /** Its length tells a row of the history from the answer to a withdrawal. Either may get more fields at its end. */
   override parseTransaction(row: Dict, currency?: Currency): Transaction {
-    if (row.length === 8) return this.parseWithdrawalEnvelope(row, currency);
-    if (row.length === 22) return this.parseMovement(row, currency);
+    if (row.length >= 22) return this.parseMovement(row, currency);
+    if (row.length >= 8) return this.parseWithdrawalEnvelope(row, currency);
     return { info: row, fee: { currency: undefined, cost: undefined, rate: undefined } };
   }
 

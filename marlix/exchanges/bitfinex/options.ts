@@ -10,11 +10,11 @@ const ownRows = { ...ofRange(MOST_OWN_ROWS), picks: 'since' };
 export const listRules = {
   fetchClosedOrders: ownRows,
   // Chosen by their last change.
-  fetchDepositsWithdrawals: { ...ownRows, ofChanges: true },
+  fetchDepositsWithdrawals: { ...ofRange(1000), asksMost: true, picks: 'since', ofChanges: true },
   fetchFundingRateHistory: ofRange(MOST_STATUSES),
   fetchLedger: ownRows,
   fetchLiquidations: { ...ofRange(500), picks: 'symbol' },
-  fetchMyTrades: ofRange(MOST_OWN_ROWS),
+  fetchMyTrades: { ...ofRange(MOST_OWN_ROWS), asksMost: true },
   fetchOHLCV: { most: MOST_ROWS },
   fetchOpenInterestHistory: ofRange(MOST_STATUSES),
   fetchOpenOrders: { most: Infinity, picks: 'until' },

@@ -1,3 +1,4 @@
+import { Precise } from '../../base/precise.ts';
 import type {
   Dict,
   Market,
@@ -27,6 +28,9 @@ const orderStatuses = {
   'IOC CANCELED': 'canceled',
   'FILLORKILL CANCELED': 'canceled',
 };
+
+/** The size of a fill behind its price, as in "PARTIALLY FILLED @ 29000.0(-0.05)". */
+const fillInStatus = /\([+-]?([\d.]+(?:e[+-]?\d+)?)\)/i;
 
 const withoutWallet = (type: Str) => type?.replace(/^EXCHANGE /, '');
 
@@ -121,6 +125,12 @@ export class BitfinexOrders extends BitfinexOrderRequests {
     return word === 'IOC' || word === 'FOK' ? word : 'GTC';
   }
 
+  /** The original amount is that from before the change, and of several fills the status may name a single one. */
+  private changedAmount(original: Str, remaining: Str, status: Str): Str {
+    const filled = status?.match(fillInStatus)?.[1] ?? '0';
+    return Precise.stringMax(original, Precise.stringAdd(remaining, filled)) ?? original;
+  }
+
   /** Takes the row under `result`. */
   override parseOrder(raw: Dict, market?: Market): Order {
     const row = this.safeList(raw, 'result', []);
@@ -128,6 +138,9 @@ export class BitfinexOrders extends BitfinexOrderRequests {
     const type = this.safeString(row, 8);
     const [side, placed] = this.sideAndSize(this.safeString(row, 7));
     const [, remaining] = this.sideAndSize(this.safeString(row, 6));
+    const status = this.safeString(row, 13);
+    const isChanged = this.safeText(row, 9) !== undefined;
+    const amount = isChanged ? this.changedAmount(placed, remaining, status) : placed;
     const price = this.safeString(row, 16);
     const average = this.safeString(row, 17);
     const isStopLimit = withoutWallet(type) === 'STOP LIMIT';
@@ -147,9 +160,9 @@ export class BitfinexOrders extends BitfinexOrderRequests {
         triggerPrice: isStop ? price : undefined,
         average,
         // Without a fill, what is left is all of it: the amount may have been changed.
-        amount: Number(average) === 0 ? remaining : placed,
+        amount: Number(average) === 0 ? remaining : amount,
         remaining,
-        status: this.parseOrderStatus(this.safeString(row, 13)),
+        status: this.parseOrderStatus(status),
         info: row,
       },
       own,

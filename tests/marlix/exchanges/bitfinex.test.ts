@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -8,9 +9,10 @@ import {
   InvalidNonce,
   InvalidOrder,
   NotSupported,
+  RateLimitExceeded,
 } from '../../../marlix/base/errors.ts';
 import { bitfinex } from '../../../marlix/exchanges/bitfinex/index.ts';
-import { inTurn, now, reply, testAdapter } from '../harness.ts';
+import { completeMarket, inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const precision = { amount: 8, price: 5 };
@@ -315,6 +317,29 @@ testAdapter(bitfinex, credentials, markets, {
     dialogue: { 'POST /v2/auth/w/order/update': envelope(order({ 17: 0 })) },
     returns: { amount: 1, filled: 0 },
   },
+  'after a change and a fill, neither the original amount nor the fill that the status names is too large': {
+    call: (exchange) => exchange.fetchOpenOrders(spot),
+    dialogue: {
+      'POST /v2/auth/r/orders/tBTCUSD': [
+        ['PARTIALLY FILLED @ 100.0(-0.05)', -0.2, -0.1],
+        ['EXECUTED @ 100.0(0.2): was PARTIALLY FILLED @ 100.0(0.3)', 0, 0.1],
+        ['INSUFFICIENT BALANCE (G1) was: PARTIALLY FILLED @ 100.0(1e-7)', 0.1, 0.1],
+        ['PARTIALLY FILLED @ 100.0(0.4)', 0.3, 1],
+        ['CANCELED', 2, 1],
+        ['PARTIALLY FILLED @ 100.0(0.4)', 0.8, 1, null],
+      ].map(([status, left, original, typeBefore = 'EXCHANGE LIMIT']) =>
+        order({ 6: left, 7: original, 9: typeBefore, 13: status, 17: 100 }),
+      ),
+    },
+    returns: [
+      { side: 'sell', amount: 0.25, filled: 0.05, remaining: 0.2, cost: 5 },
+      { amount: 0.2, filled: 0.2 },
+      { amount: 0.1000001, filled: 1e-7, status: 'canceled' },
+      { amount: 1, filled: 0.7 },
+      { amount: 2, filled: 0 },
+      { amount: 1, filled: 0.2 },
+    ],
+  },
   'the new limit of a stop order would move its trigger, whatever names the order': {
     call: async (exchange) => [
       await classOf(exchange.editOrder('5', spot, 'limit', 'sell', 1, 87)),
@@ -412,6 +437,22 @@ testAdapter(bitfinex, credentials, markets, {
       },
     ],
   },
+  'without a limit, the longest lists are asked for, and no list is asked for longer ones': {
+    call: async (exchange) => {
+      await exchange.fetchMyTrades(spot, 1);
+      await exchange.fetchDepositsWithdrawals();
+      await exchange.fetchDepositsWithdrawals('BTC', 1, 5, { until: 9 });
+    },
+    dialogue: {
+      'POST /v2/auth/r/trades/tBTCUSD/hist': reply({
+        expects: { body: { start: 1, end: now, limit: 2500, sort: 1 } },
+        body: [],
+      }),
+      'POST /v2/auth/r/movements/hist': reply({ expects: { body: { limit: 1000 } }, body: [] }),
+      'POST /v2/auth/r/movements/BTC/hist': [],
+    },
+    body: { start: 1, end: 9, limit: 1000 },
+  },
   'movements and ledger entries tell their direction by the sign': {
     call: async (exchange) => [
       ...(await exchange.fetchDepositsWithdrawals()),
@@ -426,6 +467,31 @@ testAdapter(bitfinex, credentials, markets, {
     returns: [
       { type: 'withdrawal', amount: 0.5, network: 'BTC', status: 'ok', fee: { cost: 0.01 } },
       { type: 'fee', currency: 'USDT', direction: 'out', before: 10 },
+    ],
+  },
+  'rows may get more fields at their end': {
+    call: async (exchange) => [
+      await exchange.fetchDepositsWithdrawals(),
+      await exchange.fetchOpenInterestHistory(swap),
+      await exchange.fetchOpenInterest(swap),
+      await exchange.withdraw('BTC', 1, 'address', undefined, { network: 'BTC' }),
+    ],
+    settings: { currencies: { BTC: { id: 'BTC', code: 'BTC', networks: { BTC: { id: 'bitcoin' } } } } },
+    dialogue: {
+      'POST /v2/auth/r/movements/hist': [22, 23, 40].map((length) =>
+        row(length, { 0: length, 1: 'BTC', 12: 1 }),
+      ),
+      'GET /v2/status/deriv/tBTCF0:USTF0/hist?sort=-1': [23, 24, 40].map((length) =>
+        row(length, { 0: length, 17: length }),
+      ),
+      'GET /v2/status/deriv?keys=tBTCF0%3AUSTF0': [row(23, { 0: 'tBTCF0:USTF0', 1: 5, 18: 7 })],
+      'POST /v2/auth/w/withdraw': [...envelope([9]), 'more'],
+    },
+    returns: [
+      [22, 23, 40].map((length) => ({ id: String(length), type: 'deposit', amount: 1 })),
+      [23, 24, 40].map((length) => ({ timestamp: length, openInterestAmount: length })),
+      { timestamp: 5, openInterestAmount: 7 },
+      { id: '9', type: 'withdrawal' },
     ],
   },
   'rows of the status history lack the market id, and come oldest first': {
@@ -451,7 +517,7 @@ testAdapter(bitfinex, credentials, markets, {
   'a list of an error raises at any status; a transfer reads its text alone': {
     call: async (exchange) => {
       const classes = [];
-      for (let turn = 0; turn < 5; turn++) classes.push(await classOf(exchange.fetchPositions()));
+      for (let turn = 0; turn < 6; turn++) classes.push(await classOf(exchange.fetchPositions()));
       return [...classes, await classOf(exchange.transfer('BTC', 1, 'spot', 'margin'))];
     },
     dialogue: {
@@ -461,6 +527,7 @@ testAdapter(bitfinex, credentials, markets, {
         reply({ status: 400, body: [] }),
         reply({ status: 500, body: ['error', 10299, 'amount: too small'] }),
         reply({ status: 500, body: '' }),
+        reply({ status: 403, body: { error: 'ERR_RATE_LIMIT' } }),
       ),
       'POST /v2/auth/w/transfer': ['error', 10001, 'no'],
     },
@@ -470,7 +537,49 @@ testAdapter(bitfinex, credentials, markets, {
       ExchangeNotAvailable,
       ExchangeError,
       ExchangeNotAvailable,
+      RateLimitExceeded,
       ExchangeError,
     ],
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('an endpoint with a limit of its own has its own minute, and no order waits for it', async () => {
+  vi.useFakeTimers();
+  const exchange = new bitfinex(credentials);
+  exchange.setMarkets(markets.map((market) => completeMarket(market, exchange)));
+  const sent: { [name: string]: number[] } = {
+    candles: [],
+    tickers: [],
+    trades: [],
+    address: [],
+    orders: [],
+  };
+  const begun = performance.now();
+  exchange.fetch = async (address) => {
+    const name = Object.keys(sent).find((word) => address.includes(word));
+    sent[name!]!.push(performance.now() - begun);
+    return [];
+  };
+  const calls = Array.from({ length: 31 }, () => [
+    exchange.fetchOHLCV(spot),
+    exchange.fetchTickers(),
+    exchange.fetchTrades(spot),
+    exchange.privatePostAuthWDepositAddress(),
+  ]).flat();
+  await vi.advanceTimersByTimeAsync(30_000);
+  const counts = () => Object.values(sent).map(({ length }) => length);
+  expect(counts()).toEqual([30, 30, 15, 10, 0]);
+  expect(sent.candles![29]).toBeLessThan(21_000);
+
+  const first = exchange.fetchOpenOrders();
+  const next = exchange.fetchOpenOrders();
+  await vi.advanceTimersByTimeAsync(1400);
+  expect(sent.orders).toHaveLength(2);
+  expect(sent.orders![1]! - sent.orders![0]!).toBeGreaterThanOrEqual(675);
+  await vi.advanceTimersByTimeAsync(29_500);
+  expect(counts()).toEqual([30, 30, 15, 10, 2]);
+  await vi.advanceTimersByTimeAsync(200_000);
+  await Promise.all([...calls, first, next]);
 });

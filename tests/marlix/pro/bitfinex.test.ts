@@ -42,7 +42,7 @@ const login = (authNonce: number) => ({
   },
 });
 const loggedIn = { gets: { event: 'auth', status: 'OK' } };
-const order = (status: string) => [
+const order = (status: string, typeBefore: string | null = null) => [
   7,
   55,
   66,
@@ -52,7 +52,7 @@ const order = (status: string) => [
   -0.2,
   -0.5,
   'EXCHANGE LIMIT',
-  null,
+  typeBefore,
   null,
   null,
   0,
@@ -210,6 +210,27 @@ testStreams(bitfinex, { apiKey: 'key', secret: 'secret' }, [{ id: symbol, symbol
       ],
       [{ id: '9', order: '7', symbol: BTC, takerOrMaker: 'taker', fee: { cost: 0.06, currency: 'USD' } }],
     ],
+  },
+  'an order that was changed has at least the amount that is left and filled': {
+    call: (exchange) => exchange.watchOrders(),
+    streams: {
+      [account]: [
+        login(now),
+        loggedIn,
+        { gets: [0, 'ou', order('PARTIALLY FILLED @ 101(-0.4)', 'EXCHANGE LIMIT')] },
+      ],
+    },
+    returns: [{ amount: 0.6, filled: 0.4, remaining: 0.2, status: 'open' }],
+  },
+  'candles of a week are asked for as such': {
+    call: (exchange) => exchange.watchOHLCV(BTC, '1w'),
+    streams: {
+      [open]: [
+        ...opens(4, { channel: 'candles', key: 'trade:1W:tBTCUSD' }),
+        { gets: [4, rows('1000 1 2 3 0.5 9')] },
+      ],
+    },
+    returns: [[1000, 1, 3, 0.5, 2, 9]],
   },
   'a server that stops ends the connection': {
     call: (exchange) => failureOf(exchange.watchTicker(BTC)),
