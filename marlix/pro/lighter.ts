@@ -310,7 +310,7 @@ export class lighter extends lighterRest {
 
   handleMyTrades(client: StreamClient, message: Dict) {
     const accountIndex = Number(subjectOf(message));
-    const trades = this.listsByMarket(message, 'trades').flatMap(([market, listed]) =>
+    const trades = this.listsByMarket(message, 'trades', 'market_id').flatMap(([market, listed]) =>
       listed.toReversed().map((raw) => this.parseWsOrderTrade({ ...raw, accountIndex }, market)),
     );
     this.keepRecords(client, 'myTrades', trades);
@@ -337,7 +337,7 @@ export class lighter extends lighterRest {
   }
 
   handleOrders(client: StreamClient, message: Dict) {
-    const orders = this.listsByMarket(message, 'orders').flatMap(([market, listed]) =>
+    const orders = this.listsByMarket(message, 'orders', 'market_index').flatMap(([market, listed]) =>
       listed.map((raw) => this.parseOrder(raw, market)),
     );
     // Unlike the usual list, this one does not merge the updates of an order.
@@ -346,8 +346,12 @@ export class lighter extends lighterRest {
     this.keepRecords(client, 'orders', orders);
   }
 
-  private listsByMarket(message: Dict, key: string): [Market, Dict[]][] {
-    const lists = this.safeDict(message, key, {});
+  /** A frame may hold one list for all markets: then each record names its own. */
+  private listsByMarket(message: Dict, key: string, marketIdKey: string): [Market, Dict[]][] {
+    const given = message[key];
+    const lists = Array.isArray(given)
+      ? this.groupBy(this.recordsOf(given), marketIdKey)
+      : this.safeDict(message, key, {});
     return Object.keys(lists).map((id) => [this.safeMarket(id), this.safeRecords(lists, id)]);
   }
 

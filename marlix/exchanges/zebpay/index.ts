@@ -2,6 +2,7 @@ import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, ExchangeError, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
@@ -34,6 +35,12 @@ import {
   positionSides,
   timeframes,
 } from './tables.ts';
+
+/** So many candles of swaps a request may ask for. */
+const [FEWEST_CANDLES, MOST_CANDLES] = [5, 500];
+const EARLIEST_START = 1e12;
+/** By so much our clock may be ahead of the exchange's. */
+const CLOCK_DIFFERENCE_MS = 10_000;
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ZebpayApi extends Endpoints<typeof api> {}
@@ -289,7 +296,7 @@ export class zebpay extends ZebpayApi {
 
   /**
    * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. Spot needs both `since` and
-   * the parameter `until`. Without a limit there are 100.
+   * the parameter `until`. Without a limit there are 100; of swaps, 500 at most.
    */
   override async fetchOHLCV(
     symbol: string,
@@ -301,19 +308,54 @@ export class zebpay extends ZebpayApi {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [endTime, query] = this.handleParamInteger2(params, 'until', 'endtime');
-    if (market.spot && (since === undefined || endTime === undefined)) {
+    if (!market.spot) {
+      return this.fetchSwapCandles(market, timeframe, since, limit, { ...query, until: endTime });
+    }
+    if (since === undefined || endTime === undefined) {
       throw new ArgumentsRequired(
         `${this.id} fetchOHLCV() requires a both a since and until/endtime parameter for spot markets`,
       );
     }
-    const terms = market.spot
-      ? { interval: this.translate(this.timeframes, timeframe) }
-      : { interval: timeframe, limit };
-    const request = { symbol: market.id, ...terms, startTime: since, endTime, ...query };
-    const { data } = market.spot
-      ? await this.publicSpotGetV2MarketKlines(request)
-      : await this.publicSwapPostV1MarketKlines(request);
+    const interval = this.translate(this.timeframes, timeframe);
+    const request = { symbol: market.id, interval, startTime: since, endTime, ...query };
+    const { data } = await this.publicSpotGetV2MarketKlines(request);
     return this.parseOHLCVs(data, market, timeframe, since, limit);
+  }
+
+  /** Spot is told no length. */
+  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
+    const rule = super.historyRuleOf(method, symbol, params);
+    const isOfSwapCandles = method === 'fetchOHLCV' && this.marketOrNull(symbol)?.swap;
+    return isOfSwapCandles ? { ...rule, page: MOST_CANDLES } : rule;
+  }
+
+  /** The exchange refuses very early times, those that its clock has yet to reach, and an end without a start. */
+  private async fetchSwapCandles(
+    market: Market,
+    timeframe: string,
+    since: Int,
+    limit: number,
+    params: Dict,
+  ): Promise<OHLCV[]> {
+    const size = Math.max(limit, FEWEST_CANDLES);
+    const terms = { defaultLimit: size, maxLimit: MOST_CANDLES };
+    const { start, count, until, query } = this.candleWindow(timeframe, since, size, params, terms);
+    const latest = this.milliseconds() - CLOCK_DIFFERENCE_MS;
+    const end = until! < latest ? until : undefined;
+    // Counted back from its end, the range would begin and end on a candle, and hold one too many.
+    const begin = since === undefined ? start + 1 : start;
+    const range = {
+      limit: count,
+      since: (since ?? end) === undefined ? undefined : Math.min(Math.max(begin, EARLIEST_START), latest),
+    };
+    const [request, rest] = this.handleUntilOption(
+      'until',
+      { symbol: market.id, timeframe, ...range },
+      { ...query, until: end },
+    );
+    const { data } = await this.publicSwapPostV1MarketKlines({ ...request, ...rest });
+    // Of an end that was left out, later candles may come.
+    return this.parseOHLCVs(data, market, timeframe, since).filter((candle) => !(candle[0]! > until!));
   }
 
   /** Spot may count in seconds. */

@@ -8,6 +8,7 @@ import {
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
+import type { Dict } from '../../../marlix/base/records.ts';
 import { zebpay } from '../../../marlix/exchanges/zebpay/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
@@ -63,6 +64,14 @@ const positions = (...statuses: string[]) => ({
     statuses.map((status, index) => ({ id: `p${index}`, symbol: 'BTCINR', status })),
   ),
 });
+const hour = 3_600_000;
+/** The opening of a candle so many hours ago. */
+const opened = (hours: number) => (Math.floor(now / hour) - hours) * hour;
+const candles = (terms: Dict, ...times: number[]) =>
+  reply({
+    expects: { body: { symbol: 'BTCINR', timeframe: '1h', ...terms } },
+    body: ok(times.map((time) => [time, '1', '4', '1', '2', '7', time + hour - 1])),
+  });
 const swapCancel = `{"clientOrderId":"c1","symbol":"BTCINR","timestamp":"${now}"}`;
 
 testAdapter(zebpay, credentials, markets, {
@@ -211,6 +220,31 @@ testAdapter(zebpay, credentials, markets, {
       [`GET /api/v2/market/klines?symbol=BTC-INR&interval=240&startTime=${now - 10}&endTime=${now}`]: ok([]),
     },
     returns: [],
+  },
+  'candles of swaps are asked for as the exchange takes it, and cut to what is wanted': {
+    call: async (exchange) => {
+      const timesOf = async (since?: number, limit?: number, params?: Dict) =>
+        (await exchange.fetchOHLCV(swap, '1h', since, limit, params)).map(([time]) => time);
+      return [
+        await timesOf(),
+        await timesOf(opened(9), 2),
+        await timesOf(undefined, 2, { until: opened(5) }),
+        await timesOf(now + hour, 1000),
+        await timesOf(0, undefined, { until: now - 9000 }),
+        await timesOf(opened(9), undefined, { paginate: true }),
+      ];
+    },
+    dialogue: {
+      'POST /api/v1/market/klines': inTurn(
+        candles({ limit: 100 }, opened(0)),
+        candles({ limit: 5, since: opened(9) }, ...[9, 8, 7, 6, 5].map(opened)),
+        candles({ limit: 5, since: opened(10) + 1, until: opened(5) }, ...[9, 8, 7, 6, 5].map(opened)),
+        candles({ limit: 500, since: now - 10_000 }, opened(0)),
+        candles({ limit: 100, since: 1e12 }, opened(0), now - 8000),
+        candles({ limit: 500, since: opened(9) - 1 }),
+      ),
+    },
+    returns: [[opened(0)], [opened(9), opened(8)], [opened(6), opened(5)], [], [opened(0)], []],
   },
   'more own trades than were asked for come whole': {
     call: async (exchange) =>

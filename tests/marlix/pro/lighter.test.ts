@@ -203,6 +203,40 @@ testStreams(lighter, settings, markets, {
       { order: '22', side: 'buy', takerOrMaker: 'taker', fee: { cost: 0 } },
     ],
   },
+  'fills and orders of several markets may come in one list': {
+    call: async (exchange) => {
+      const calls = [exchange.watchMyTrades(eth), exchange.watchMyTrades(btc)];
+      return [...(await Promise.all(calls)), await exchange.watchOrders()];
+    },
+    streams: {
+      [url]: [
+        subscribes('account_all_trades/7'),
+        push('account_all_trades:7', { type: 'subscribed/account_all_trades', trades: [] }),
+        push('account_all_trades:7', {
+          trades: [
+            trade(3, { market_id: 0, ask_account_id: 7, ask_id: 11 }),
+            trade(2, { market_id: 1 }),
+            trade(1, { market_id: 0 }),
+          ],
+        }),
+        subscribes('account_all_orders/7', tokenOf(7)),
+        push('account_all_orders:7', {
+          orders: [
+            { order_id: '6', market_index: 0 },
+            { order_id: '7', market_index: 1 },
+          ],
+        }),
+      ],
+    },
+    returns: [
+      [{ id: '1' }, { id: '3', order: '11', symbol: eth, side: 'sell' }],
+      [{ id: '2', symbol: btc }],
+      [
+        { id: '6', symbol: eth },
+        { id: '7', symbol: btc },
+      ],
+    ],
+  },
   'orders carry the token of the account that was named, and no second account gets them': {
     call: async (exchange) => [
       await exchange.watchOrders(eth, undefined, undefined, { accountIndex: 8 }),
