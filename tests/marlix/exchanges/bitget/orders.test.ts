@@ -68,11 +68,6 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
-    'the executed ones of unified exits, which do not tell it',
-    (e) => e.fetchClosedOrders(swap, undefined, undefined, { uta: true, trigger: true }),
-    new NotSupported(),
-  ],
-  [
     'an unknown margin mode',
     (e) => e.createOrder(swap, 'limit', 'buy', 1, 100, { marginMode: 'portfolio' }),
     new BadRequest(),
@@ -565,6 +560,32 @@ testAdapter(bitget, credentials, markets, {
       }),
     },
     returns: [[], [{ id: 'BTCUSDT' }]],
+  },
+  'past exits of the unified account tell what became of them, but not what was filled': {
+    call: async (exchange) => [
+      ...(await exchange.fetchCanceledAndClosedOrders(swap, undefined, undefined, { trigger: true })),
+      ...(await exchange.fetchClosedOrders(swap, undefined, undefined, { trigger: true })),
+      ...(await exchange.fetchCanceledOrders(swap, undefined, undefined, { trigger: true })),
+    ],
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/trade/history-strategy-orders?category=USDT-FUTURES&limit=100': ok({
+        list: ['success', 'failed', 'cancelled'].map((status) => ({
+          orderId: status,
+          symbol: 'BTCUSDT',
+          category: 'USDT-FUTURES',
+          qty: '2',
+          status,
+        })),
+      }),
+    },
+    returns: [
+      { id: 'success', status: 'closed', amount: 2, filled: undefined, remaining: undefined },
+      { id: 'failed', status: 'rejected' },
+      { id: 'cancelled', status: 'canceled' },
+      { id: 'success' },
+      { id: 'cancelled' },
+    ],
   },
   'open contract orders are read page by page, each with the side that it trades': {
     call: (exchange) =>
