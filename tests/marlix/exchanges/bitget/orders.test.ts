@@ -129,6 +129,22 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
+    'isolated margin for one contract order of a unified batch',
+    (e) =>
+      e.createUtaOrders(
+        ['cross', 'isolated'].map((marginMode) => ({ ...limitBuy, symbol: swap, params: { marginMode } })),
+      ),
+    new NotSupported(),
+  ],
+  [
+    'isolated margin for such a batch by an option',
+    (e) => {
+      e.options.marginMode = 'isolated';
+      return e.createUtaOrders([{ ...limitBuy, symbol: swap }]);
+    },
+    new NotSupported(),
+  ],
+  [
     'a change of a spot order into a market order',
     (e) => e.editOrder('1', spot, 'market', 'buy', 0.001, 50000),
     new NotSupported(),
@@ -293,6 +309,54 @@ testAdapter(bitget, credentials, markets, {
       orderType: 'market',
       timeInForce: 'gtc',
     },
+  },
+  'contracts of the unified account have the margin that a parameter names, else the option': {
+    call: async (exchange) => {
+      await exchange.createOrder(swap, 'limit', 'buy', 1, 100, { marginMode: '' });
+      await exchange.createOrder(swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 });
+      await exchange.createOrders([{ ...limitBuy, symbol: swap, params: { marginMode: 'cross' } }]);
+      await exchange.setLeverage(5, swap, { marginMode: 'cross' });
+    },
+    settings: { options: { uta: true, marginMode: 'isolated' } },
+    dialogue: {
+      'POST /api/v3/trade/place-order': reply({ body: placed, expects: { body: /"marginMode":"isolated"/ } }),
+      'POST /api/v3/trade/place-strategy-order': reply({
+        body: placed,
+        expects: { body: /"marginMode":"isolated"/ },
+      }),
+      'POST /api/v3/trade/place-batch': reply({
+        body: ok([{ orderId: '1' }]),
+        expects: { body: /^(?!.*marginMode)/ },
+      }),
+      'POST /api/v3/account/set-leverage': ok('success'),
+    },
+    body: {
+      symbol: 'BTCUSDT',
+      leverage: '5',
+      marginMode: 'crossed',
+      coin: 'USDT',
+      category: 'USDT-FUTURES',
+    },
+  },
+  'a changed order of the unified account names its market, but an exit does not': {
+    call: async (exchange) => {
+      await exchange.editOrder('1', swap, 'limit', 'buy', 1, 100);
+      await exchange.editOrder('1', spot, 'limit', 'buy', 1, 100, { marginMode: 'cross' });
+      await exchange.editOrder('1', swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 });
+    },
+    settings: unified,
+    dialogue: {
+      'POST /api/v3/trade/modify-order': inTurn(
+        ...['USDT-FUTURES', 'MARGIN'].map((category) =>
+          reply({
+            body: placed,
+            expects: { body: { orderId: '1', category, symbol: 'BTCUSDT', qty: '1', price: '100' } },
+          }),
+        ),
+      ),
+      'POST /api/v3/trade/modify-strategy-order': placed,
+    },
+    body: { orderId: '1', qty: '1', stopLoss: '90', slTriggerBy: 'mark', slOrderType: 'market' },
   },
   'an order that only reduces may replace another, and then has but the client id that it was sent with': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 1, 100, { reduceOnly: true }),
