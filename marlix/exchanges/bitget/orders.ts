@@ -141,7 +141,10 @@ export class BitgetOrders extends BitgetOrderRequests {
     return this.createOrders(orders, { ...params, uta: true });
   }
 
-  /** An order that waits is changed with the same parameter that it was placed with. */
+  /**
+   * An order that waits is changed with the same parameter that it was placed with; so is one on spot margin of the
+   * unified account, with `marginMode`.
+   */
   override async editOrder(
     id: string,
     symbol: string,
