@@ -32,6 +32,9 @@ export const SUCCESS = '00000';
 export const DAY_MS = 86_400_000;
 export const NINETY_DAYS_MS = 90 * DAY_MS;
 
+/** The exchange's own word for the margin of a contract, where it has another one. */
+export const ownMarginModes = { cross: 'crossed' };
+
 const groups = 'spot mix user p2p broker margin common tax convert copy earn uta'.split(' ');
 
 /** Every other coin settles "COIN-FUTURES". Those with an S in front are the coins of demo trading. */

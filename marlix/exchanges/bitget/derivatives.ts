@@ -19,7 +19,13 @@ const CURRENT_RATE = 'publicMixGetV2MixMarketCurrentFundRate';
 const FUNDING_TIME = 'publicMixGetV2MixMarketFundingTime';
 
 /** What the unified account calls funding payments among its financial records. */
-const fundingTypes = new Set(['CONTRACT_MAIN_SETTLE_FEE_USER_IN', 'CONTRACT_MAIN_SETTLE_FEE_USER_OUT']);
+const fundingTypes = new Set([
+  'CONTRACT_MAIN_SETTLE_FEE_USER_IN',
+  'CONTRACT_MAIN_SETTLE_FEE_USER_OUT',
+  // Those of isolated positions.
+  'MARGIN_SETTLE_FEE_USER_IN',
+  'MARGIN_SETTLE_FEE_USER_OUT',
+]);
 
 /** Funding, open interest, and how many accounts are long or short. */
 export class BitgetDerivatives extends BitgetConversions {

@@ -120,7 +120,7 @@ export const listRules = {
   fetchConvertTradeHistory: { most: 100, picks: 'code since', ...byId('endId') },
   fetchDeposits: { most: 100, picks: 'since', ...byId('oldestId') },
   fetchFundingHistory: { most: 100, picks: 'kind' },
-  fetchFundingRateHistory: { most: 200, picks: 'since until' },
+  fetchFundingRateHistory: { most: 100, picks: 'since until' },
   fetchLedger: { most: 500, picks: 'code since' },
   fetchLongShortRatioHistory: { picks: 'since until' },
   fetchMyLiquidations: { most: 500, picks: 'symbol since', ...byId('minId'), ofChanges: true },

@@ -77,6 +77,9 @@ const orderStatuses = {
 /** A stop in such a state has placed its order. */
 const triggeredStates = new Set<Str>(['triggered', 'executed']);
 
+/** For what became of them, past exits of the unified account have other words than the plans of the classic one. */
+const exitStates = { success: 'executed', failed: 'fail_execute' };
+
 /** What an entry of an answer may have as its code when all went well. */
 const successCodes = new Set([SUCCESS, '0']);
 
@@ -271,7 +274,6 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.refuseStatesOfExits('fetchClosedOrders', params);
     return this.filterBy(
       await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
       'status',
@@ -280,20 +282,10 @@ export class BitgetOrderQueries extends BitgetFunds {
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    this.refuseStatesOfExits('fetchCanceledOrders', params);
     return this.filterBy(
       await this.fetchCanceledAndClosedOrders(symbol, since, limit, params),
       'status',
       'canceled',
-    );
-  }
-
-  /** Past exits of the unified account do not tell what became of them. */
-  private refuseStatesOfExits(methodName: string, params: Dict): void {
-    const [isUta, query] = this.handleOptionAndParams(params, 'fetchCanceledAndClosedOrders', 'uta', false);
-    if (!isUta || !this.waitingFlags(query).isTrigger) return;
-    throw new NotSupported(
-      `${this.id} ${methodName}() cannot tell which trigger orders of the unified account were executed, use fetchCanceledAndClosedOrders()`,
     );
   }
 
@@ -391,8 +383,14 @@ export class BitgetOrderQueries extends BitgetFunds {
         : { symbol: market?.id, limit: pageAt('uta', limit) }),
     };
     const [request, others] = this.handleUntilOption('endTime', terms, rest);
-    const orders = this.utaOrdersIn(await this[method]({ ...request, ...others }), market, category);
+    const listed = this.utaOrdersIn(await this[method]({ ...request, ...others }), market, category);
+    const orders = isTrigger ? listed.map((order) => this.asPastExit(order)) : listed;
     return this.cutToMarket(orders, market, this.startOfCaller(query, since), limit);
+  }
+
+  private asPastExit(order: Order): Order {
+    const state = this.translate(exitStates, order.status);
+    return this.withToldFill({ ...order, status: this.parseOrderStatus(state) }, state);
   }
 
   private utaOrdersIn(response: Dict, market: Market | undefined, category: Str): Order[] {

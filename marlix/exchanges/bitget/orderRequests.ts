@@ -7,6 +7,7 @@ import {
 } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { ownMarginModes } from './core.ts';
 import { BitgetOrderQueries } from './orderQueries.ts';
 
 /** What an order waits for. */
@@ -209,7 +210,7 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
       tpslMode: exit && 'partial',
       posSide: closesSide ? closedSide(side) : hedged ? closedSide(this.oppositeOf(side)) : undefined,
       reduceOnly: reduceOnly && !closesSide ? 'yes' : undefined,
-      marginMode: market.spot ? undefined : params.marginMode,
+      marginMode: market.spot ? undefined : this.translate(ownMarginModes, route.marginMode),
       ...query,
     };
   }
@@ -286,7 +287,11 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     this.checkOneTrigger('editOrder', triggers);
     const terms = { market, type, side, amount, price, triggers };
     const [fields, query] = route.isUta
-      ? this.utaEditFields(terms, this.omit(rest, 'triggerType'))
+      ? this.utaEditFields(
+          terms,
+          this.routeOf('createOrder', market, params).category,
+          this.omit(rest, 'triggerType'),
+        )
       : market.spot
         ? this.spotEditFields(terms, this.omit(rest, 'triggerType', 'triggerPriceType'))
         : this.contractEditFields(terms, rest);
@@ -298,10 +303,14 @@ export class BitgetOrderRequests extends BitgetOrderQueries {
     };
   }
 
-  private utaEditFields(terms: Terms, params: Dict): [fields: Dict, params: Dict] {
+  private utaEditFields(terms: Terms, category: string, params: Dict): [fields: Dict, params: Dict] {
     const { market, amount, price } = terms;
     const exit = this.utaExitFields('editOrder', terms, params);
-    const fields = exit ?? { price: this.priceToPrecision(market.symbol, price) };
+    const fields = exit ?? {
+      category,
+      symbol: market.id,
+      price: this.priceToPrecision(market.symbol, price),
+    };
     return [{ qty: this.amountToPrecision(market.symbol, amount), ...fields }, params];
   }
 

@@ -1,3 +1,4 @@
+import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Num, Order, OrderRequest, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { BitgetOrderRequests } from './orderRequests.ts';
 
@@ -55,7 +56,7 @@ export class BitgetOrders extends BitgetOrderRequests {
 
   /**
    * Orders of one market that wait for no trigger. On the classic account they share their margin mode; on the unified
-   * one they have no exits, and `reduceOnly` only with `hedged`.
+   * one they have no exits, `reduceOnly` only with `hedged`, and contracts no isolated margin.
    */
   override async createOrders(orders: OrderRequest[], params: Dict = {}) {
     await this.loadMarkets();
@@ -66,6 +67,8 @@ export class BitgetOrders extends BitgetOrderRequests {
       ...order,
       params: { marginMode: sharedMode, ...order.params },
     }));
+    const [isUta] = this.handleOptionAndParams(params, 'createOrders', 'uta', false);
+    if (isUta && market.contract) this.refuseIsolatedBatch(entries);
     const marginMode =
       this.marginModeOfBatch('createOrders', entries) ?? this.handleMarginModeAndParams('createOrder')[0];
     const route = this.routeOf('createOrders', market, { ...params, marginMode });
@@ -76,7 +79,10 @@ export class BitgetOrders extends BitgetOrderRequests {
       // The unified account takes these in a batch, but does not carry them out.
       const lost = route.isUta && { stopLoss, takeProfit, reduceOnly: this.mayReplace(own) };
       this.refuseUnreadParameters('createOrders', { ...triggers, ...lost });
-      if (route.isUta) return this.createUtaOrderRequest(market.symbol, type, side, amount, price, own);
+      if (route.isUta) {
+        const request = this.createUtaOrderRequest(market.symbol, type, side, amount, price, own);
+        return this.omit(request, 'marginMode');
+      }
       const terms = { ...own, marginMode };
       const request = this.createOrderRequest(market.symbol, type, side, amount, price, terms);
       if (request.clientOid !== undefined) return request;
@@ -108,6 +114,18 @@ export class BitgetOrders extends BitgetOrderRequests {
     return route.isUta ? results : this.inOrderOf(requests, results);
   }
 
+  /** A batch of the unified account has no field for the margin mode: its contract orders have cross margin. */
+  private refuseIsolatedBatch(orders: OrderRequest[]): void {
+    const isIsolated = ({ params }: OrderRequest) =>
+      ['createOrder', 'createOrders'].some(
+        (name) => this.handleMarginModeAndParams(name, params)[0] === 'isolated',
+      );
+    if (!orders.some(isIsolated)) return;
+    throw new NotSupported(
+      `${this.id} createOrders() does not support isolated margin on contracts of the unified account, use createOrder()`,
+    );
+  }
+
   /** The classic account lists refused orders apart. */
   private inOrderOf(requests: Dict[], results: Order[]): Order[] {
     const left = [...results];
@@ -123,7 +141,10 @@ export class BitgetOrders extends BitgetOrderRequests {
     return this.createOrders(orders, { ...params, uta: true });
   }
 
-  /** An order that waits is changed with the same parameter that it was placed with. */
+  /**
+   * An order that waits is changed with the same parameter that it was placed with; so is one on spot margin of the
+   * unified account, with `marginMode`.
+   */
   override async editOrder(
     id: string,
     symbol: string,

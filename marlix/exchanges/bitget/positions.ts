@@ -12,6 +12,7 @@ import type {
   Str,
   Strings,
 } from '../../base/records.ts';
+import { ownMarginModes } from './core.ts';
 import { BitgetOrders } from './orders.ts';
 
 /** What closing a position costs, as a share of its value, and what is left then. */
@@ -277,11 +278,13 @@ export class BitgetPositions extends BitgetOrders {
 
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     const market = await this.requiredMarket('setLeverage', symbol);
-    const { isUta, productType, category, query } = this.routeOf('setLeverage', market, params);
+    const route = this.routeOf('setLeverage', market, params);
+    const { isUta, productType, category, query } = route;
+    const marginMode = isUta ? this.translate(ownMarginModes, route.marginMode) : params.marginMode;
     const request = {
       symbol: market.id,
       leverage: this.numberToString(leverage),
-      marginMode: market.spot ? undefined : params.marginMode,
+      marginMode: market.spot ? undefined : marginMode,
     };
     return isUta
       ? this.privateUtaPostV3AccountSetLeverage({ ...request, coin: market.settleId, category, ...query })
@@ -295,7 +298,7 @@ export class BitgetPositions extends BitgetOrders {
 
   override async setMarginMode(marginMode: string, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setMarginMode', symbol, 'symbol');
-    const mode = this.translate({ cross: 'crossed' }, marginMode.toLowerCase());
+    const mode = this.translate(ownMarginModes, marginMode.toLowerCase());
     if (mode !== 'isolated' && mode !== 'crossed') {
       throw new ArgumentsRequired(
         `${this.id} setMarginMode() marginMode must be either isolated or crossed (cross)`,

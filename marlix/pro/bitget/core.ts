@@ -37,6 +37,9 @@ const errorCodes = errorTable({
   RateLimitExceeded: '30006 30007',
 });
 
+/** Comes up to a minute before the exchange ends the connection for an upgrade. */
+const UPGRADE_NOTICE = '30033';
+
 /** The products of the demo coins are streamed by the live host. */
 const demoCoinProducts = new Set(['SCOIN-FUTURES', 'SUSDT-FUTURES', 'SUSDC-FUTURES']);
 
@@ -172,10 +175,13 @@ export class BitgetStreamCore extends bitgetRest {
     for (const name of this.topicNamesIn(message)) this.confirmUnsubscription(client, name);
   }
 
-  /** Tells whether the frame is a refusal. One that repeats no argument of ours concerns everybody. */
+  /** Tells whether the frame is an error. One that repeats no argument of ours concerns everybody. */
   handleErrorMessage(client: StreamClient, message: Dict): boolean {
     if (message.event !== 'error') return false;
-    const keys = { exact: this.safeString(message, 'code'), broad: this.safeString(message, 'msg', '') };
+    const code = this.safeString(message, 'code');
+    // Until then everything goes on.
+    if (code === UPGRADE_NOTICE) return true;
+    const keys = { exact: code, broad: this.safeString(message, 'msg', '') };
     const error = this.matchedError(
       `${this.id} ${this.json(message)}`,
       keys,

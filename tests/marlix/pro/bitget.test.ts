@@ -27,6 +27,16 @@ const book = (arg: Dict, bids: string[], asks: string[], checked?: string) =>
     checked ? 'update' : 'snapshot',
   );
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.join(' ');
+/** Bids with the numbers of the update before them and of their own, which no double holds. */
+const numbered = (action: string, ...updates: [bid: string, before: number, own: number][]) => {
+  const data = updates.map(
+    ([bid, before, own]) =>
+      `{"bids":[["${bid}","1"]],"asks":[],"pseq":"1304314508780744${before}","seq":1304314508780744${own},"ts":"1"}`,
+  );
+  return { gets: `{"action":"${action}","arg":${JSON.stringify(books)},"data":[${data.join()}]}` };
+};
+
+const upgrade = { gets: { event: 'error', code: 30033, msg: 'Service upgrade in progress.' } };
 
 const timestamp = String(Math.floor(now / 1000));
 const sign = createHmac('sha256', 'secret').update(`${timestamp}GET/user/verify`).digest('base64');
@@ -80,6 +90,84 @@ testStreams(bitget, credentials, markets, {
       expect.stringMatching(/^ChecksumError/),
       '90,1',
     ],
+  },
+  'a book is given up when an update before the last one was lost, and begins anew': {
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await failureOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+      await bidsOf(exchange.watchOrderBook(spot)),
+    ],
+    streams: {
+      [open]: [
+        subscribes(books),
+        numbered('snapshot', ['9', 100, 705]),
+        numbered('update', ['8', 704, 706]),
+        numbered('update', ['7', 706, 707], ['6', 707, 708]),
+        numbered('update', ['5', 709, 710]),
+        ...ends(books),
+        subscribes(books),
+        numbered('snapshot', ['4', 100, 300]),
+        push(books, [{ bids: levels(['3 1']), asks: [], pseq: 0, seq: 2 }], 'update'),
+        push(books, [{ bids: levels(['2 1']), asks: [], pseq: 2, seq: 3 }], 'update'),
+      ],
+    },
+    returns: [
+      '9,1',
+      '9,1 8,1',
+      '9,1 8,1 7,1 6,1',
+      expect.stringMatching(/^ChecksumError/),
+      '4,1',
+      '4,1 3,1',
+      '4,1 3,1 2,1',
+    ],
+  },
+  'readers of 15 and of 50 levels share the whole book, and each gets his own depth': {
+    call: async (exchange) => {
+      const calls = [15, 50].map((limit) => exchange.watchOrderBook(spot, limit));
+      const depths = (await Promise.all(calls)).map(({ bids }) => bids.length);
+      return [...depths, await exchange.unWatchOrderBook(spot, { limit: 15 })];
+    },
+    streams: {
+      [open]: [
+        subscribes(books),
+        book(
+          books,
+          Array.from({ length: 60 }, (_, place) => `${100 - place} 1`),
+          [],
+        ),
+        ...ends(books),
+      ],
+    },
+    returns: [15, 50, true],
+  },
+  'the notice of an upgrade fails no call, but the end of the connection does': {
+    call: async (exchange) => [
+      await exchange.watchMyTrades(swap),
+      await exchange.watchTicker(spot),
+      await failureOf(exchange.watchTicker(spot)),
+    ],
+    streams: {
+      [open]: [
+        subscribes(classic('ticker')),
+        upgrade,
+        push(classic('ticker'), [{ lastPr: '101' }]),
+        upgrade,
+        { closes: 1001 },
+      ],
+      [account]: [
+        login(account),
+        upgrade,
+        { gets: { event: 'login', code: 0 } },
+        subscribes(ofSwaps('fill')),
+        upgrade,
+        push(ofSwaps('fill'), [{ symbol: 'BTCUSDT', tradeId: 't1', posMode: 'hedge_mode' }]),
+      ],
+    },
+    returns: [[{ id: 't1' }], { last: 101 }, expect.stringMatching(/^NetworkError/)],
   },
   'an unsubscription names the depth that runs, and leaves the channel of the best prices': {
     call: async (exchange) => [

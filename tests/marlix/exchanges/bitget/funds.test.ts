@@ -276,18 +276,18 @@ testAdapter(bitget, credentials, markets, {
     ],
   },
   'funding payments are picked from the financial records of the unified account': {
-    call: (exchange) => exchange.fetchFundingHistory(swap, undefined, 1),
+    call: (exchange) => exchange.fetchFundingHistory(swap, undefined, 2),
     settings: unified,
     dialogue: {
       'GET /api/v3/account/financial-records?category=USDT-FUTURES&coin=USDT&limit=100': ok({
-        list: ['OPEN_LONG', 'CONTRACT_MAIN_SETTLE_FEE_USER_OUT'].map((type) => ({
-          type,
-          symbol: 'BTCUSDT',
-          coin: 'USDT',
-          amount: '-1',
-        })),
+        list: ['OPEN_LONG', 'CONTRACT_MAIN_SETTLE_FEE_USER_OUT', 'MARGIN_SETTLE_FEE_USER_OUT'].map(
+          (type, id) => ({ id, type, symbol: 'BTCUSDT', coin: 'USDT', amount: '-1' }),
+        ),
       }),
     },
-    returns: [{ symbol: swap, code: 'USDT', amount: -1 }],
+    returns: [
+      { id: '1', symbol: swap, code: 'USDT', amount: -1 },
+      { id: '2', symbol: swap },
+    ],
   },
 });

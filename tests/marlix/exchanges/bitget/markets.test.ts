@@ -269,4 +269,20 @@ testAdapter(bitget, credentials, markets, {
     },
     returns: [{ timestamp: 3 }],
   },
+  'those of the unified account come by the hundred, too': {
+    call: (exchange) => exchange.fetchFundingRateHistory(swap, 1, undefined, { uta: true, paginate: true }),
+    dialogue: Object.fromEntries(
+      [1, 2].map((page) => [
+        `GET /api/v3/market/history-fund-rate?symbol=BTCUSDT&limit=100&category=USDT-FUTURES${page === 1 ? '' : `&cursor=${page}`}`,
+        ok({
+          resultList: Array.from({ length: page === 1 ? 100 : 3 }, (_, place) => ({
+            symbol: 'BTCUSDT',
+            fundingRate: '0.1',
+            fundingRateTimestamp: now - (page * 100 + place) * 28_800_000,
+          })),
+        }),
+      ]),
+    ),
+    returns: Array.from({ length: 103 }, () => ({ symbol: swap })),
+  },
 });

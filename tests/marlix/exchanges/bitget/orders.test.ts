@@ -68,11 +68,6 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
     new NotSupported(),
   ],
   [
-    'the executed ones of unified exits, which do not tell it',
-    (e) => e.fetchClosedOrders(swap, undefined, undefined, { uta: true, trigger: true }),
-    new NotSupported(),
-  ],
-  [
     'an unknown margin mode',
     (e) => e.createOrder(swap, 'limit', 'buy', 1, 100, { marginMode: 'portfolio' }),
     new BadRequest(),
@@ -131,6 +126,22 @@ const refusals: [name: string, call: (exchange: bitget) => unknown, error: Error
   [
     'an order that only reduces in a unified batch',
     (e) => e.createUtaOrders([{ ...limitBuy, symbol: swap, params: { reduceOnly: true } }]),
+    new NotSupported(),
+  ],
+  [
+    'isolated margin for one contract order of a unified batch',
+    (e) =>
+      e.createUtaOrders(
+        ['cross', 'isolated'].map((marginMode) => ({ ...limitBuy, symbol: swap, params: { marginMode } })),
+      ),
+    new NotSupported(),
+  ],
+  [
+    'isolated margin for such a batch by an option',
+    (e) => {
+      e.options.marginMode = 'isolated';
+      return e.createUtaOrders([{ ...limitBuy, symbol: swap }]);
+    },
     new NotSupported(),
   ],
   [
@@ -298,6 +309,54 @@ testAdapter(bitget, credentials, markets, {
       orderType: 'market',
       timeInForce: 'gtc',
     },
+  },
+  'contracts of the unified account have the margin that a parameter names, else the option': {
+    call: async (exchange) => {
+      await exchange.createOrder(swap, 'limit', 'buy', 1, 100, { marginMode: '' });
+      await exchange.createOrder(swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 });
+      await exchange.createOrders([{ ...limitBuy, symbol: swap, params: { marginMode: 'cross' } }]);
+      await exchange.setLeverage(5, swap, { marginMode: 'cross' });
+    },
+    settings: { options: { uta: true, marginMode: 'isolated' } },
+    dialogue: {
+      'POST /api/v3/trade/place-order': reply({ body: placed, expects: { body: /"marginMode":"isolated"/ } }),
+      'POST /api/v3/trade/place-strategy-order': reply({
+        body: placed,
+        expects: { body: /"marginMode":"isolated"/ },
+      }),
+      'POST /api/v3/trade/place-batch': reply({
+        body: ok([{ orderId: '1' }]),
+        expects: { body: /^(?!.*marginMode)/ },
+      }),
+      'POST /api/v3/account/set-leverage': ok('success'),
+    },
+    body: {
+      symbol: 'BTCUSDT',
+      leverage: '5',
+      marginMode: 'crossed',
+      coin: 'USDT',
+      category: 'USDT-FUTURES',
+    },
+  },
+  'a changed order of the unified account names its market, but an exit does not': {
+    call: async (exchange) => {
+      await exchange.editOrder('1', swap, 'limit', 'buy', 1, 100);
+      await exchange.editOrder('1', spot, 'limit', 'buy', 1, 100, { marginMode: 'cross' });
+      await exchange.editOrder('1', swap, 'market', 'sell', 1, undefined, { stopLossPrice: 90 });
+    },
+    settings: unified,
+    dialogue: {
+      'POST /api/v3/trade/modify-order': inTurn(
+        ...['USDT-FUTURES', 'MARGIN'].map((category) =>
+          reply({
+            body: placed,
+            expects: { body: { orderId: '1', category, symbol: 'BTCUSDT', qty: '1', price: '100' } },
+          }),
+        ),
+      ),
+      'POST /api/v3/trade/modify-strategy-order': placed,
+    },
+    body: { orderId: '1', qty: '1', stopLoss: '90', slTriggerBy: 'mark', slOrderType: 'market' },
   },
   'an order that only reduces may replace another, and then has but the client id that it was sent with': {
     call: (exchange) => exchange.createOrder(swap, 'limit', 'sell', 1, 100, { reduceOnly: true }),
@@ -565,6 +624,32 @@ testAdapter(bitget, credentials, markets, {
       }),
     },
     returns: [[], [{ id: 'BTCUSDT' }]],
+  },
+  'past exits of the unified account tell what became of them, but not what was filled': {
+    call: async (exchange) => [
+      ...(await exchange.fetchCanceledAndClosedOrders(swap, undefined, undefined, { trigger: true })),
+      ...(await exchange.fetchClosedOrders(swap, undefined, undefined, { trigger: true })),
+      ...(await exchange.fetchCanceledOrders(swap, undefined, undefined, { trigger: true })),
+    ],
+    settings: unified,
+    dialogue: {
+      'GET /api/v3/trade/history-strategy-orders?category=USDT-FUTURES&limit=100': ok({
+        list: ['success', 'failed', 'cancelled'].map((status) => ({
+          orderId: status,
+          symbol: 'BTCUSDT',
+          category: 'USDT-FUTURES',
+          qty: '2',
+          status,
+        })),
+      }),
+    },
+    returns: [
+      { id: 'success', status: 'closed', amount: 2, filled: undefined, remaining: undefined },
+      { id: 'failed', status: 'rejected' },
+      { id: 'cancelled', status: 'canceled' },
+      { id: 'success' },
+      { id: 'cancelled' },
+    ],
   },
   'open contract orders are read page by page, each with the side that it trades': {
     call: (exchange) =>
