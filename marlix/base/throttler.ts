@@ -24,7 +24,12 @@ export interface ThrottlerConfig {
 export class Throttler {
   config: ThrottlerConfig;
   running = false;
-  private readonly queue: { release: () => void; cost: number; restMs: number }[] = [];
+  private readonly queue: {
+    release: () => void;
+    cost: number;
+    restMs: number;
+    lastWait?: (() => Promise<void>) | undefined;
+  }[] = [];
   private admitted: { timestamp: number; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
@@ -45,10 +50,13 @@ export class Throttler {
     }
   }
 
-  /** Resolves when the request may go; the next one waits for so many milliseconds at least. */
-  throttle(cost = this.config.cost, restMs = 0): Promise<void> {
+  /**
+   * Resolves when the request may go; the next one waits for so many milliseconds at least. With `lastWait`, it stands in
+   * another line after a rolling window, which counts it from the end of that.
+   */
+  throttle(cost = this.config.cost, restMs = 0, lastWait?: () => Promise<void>): Promise<void> {
     return new Promise((release) => {
-      this.queue.push({ release, cost, restMs });
+      this.queue.push({ release, cost, restMs, lastWait });
       if (!this.running) void this.run();
     });
   }
@@ -65,7 +73,7 @@ export class Throttler {
     this.lastRefill = performance.now();
     for (let head = this.queue[0]; head; head = this.queue[0]) {
       if (this.config.algorithm === 'leakyBucket') await this.payTokens(head.cost);
-      else await this.enterWindow(head.cost);
+      else await this.enterWindow(head.cost, head.lastWait);
       if (this.queue[0] === head) this.queue.shift();
       head.release();
       // The released request gets as far as its first wait before the next one goes.
@@ -90,7 +98,7 @@ export class Throttler {
     config.tokens -= cost;
   }
 
-  private async enterWindow(cost: number): Promise<void> {
+  private async enterWindow(cost: number, lastWait?: () => Promise<void>): Promise<void> {
     const { windowSize, maxWeight = 0 } = this.config;
     while (this.queue.length > 0) {
       const now = performance.now();
@@ -99,7 +107,8 @@ export class Throttler {
       const oldest = this.admitted[0];
       // A request heavier than a whole window would otherwise wait for ever.
       if (!oldest || weight + cost <= maxWeight) {
-        this.admitted.push({ timestamp: now, cost });
+        await lastWait?.();
+        this.admitted.push({ timestamp: lastWait ? performance.now() : now, cost });
         return;
       }
       await this.pause(oldest.timestamp + windowSize - now);

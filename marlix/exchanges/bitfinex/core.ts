@@ -131,9 +131,8 @@ export class BitfinexCore extends BitfinexApi {
   override async throttle(cost?: number, path = ''): Promise<void> {
     const line = this.ownLines.get(path);
     if (line === undefined) return super.throttle(cost, path);
-    await line.minute.throttle(cost);
     const pace = path.startsWith('auth/') ? this.throttler : line.pace;
-    await pace.throttle(cost && Math.min(cost, USUAL_COST));
+    await line.minute.throttle(cost, 0, () => pace.throttle(cost && Math.min(cost, USUAL_COST)));
   }
 
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
