@@ -79,6 +79,8 @@ const checks: { [operation: string]: Check } = {
   createSwapOrder: checkOrderAt(1),
   createUtaOrder: checkOrderAt(1),
   editOrder: checkOrderAt(2),
+  editSpotOrder: checkOrderAt(2),
+  editContractOrder: checkOrderAt(2),
   createTwapOrder: checkTwap,
   createOrders: checkBatch,
   createSpotOrders: checkBatch,

@@ -313,7 +313,7 @@ export class lighter extends lighterRest {
     const trades = this.listsByMarket(message, 'trades', 'market_id').flatMap(([market, listed]) =>
       listed.toReversed().map((raw) => this.parseWsOrderTrade({ ...raw, accountIndex }, market)),
     );
-    this.keepRecords(client, 'myTrades', trades);
+    this.keepRecords(client, 'myTrades', this.sortBy(trades, 'timestamp'));
   }
 
   /** A trade names both its parties: it has a side only where `accountIndex` tells whose it is. */

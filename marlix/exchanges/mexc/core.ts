@@ -59,8 +59,8 @@ const sides = { BUY: 'buy', SELL: 'sell', 1: 'buy', 2: 'buy', 3: 'sell', 4: 'sel
 /** What contract requests and records call the margin modes. */
 export const openTypes = { isolated: 1, cross: 2 };
 
-/** The last one tells that an order was placed, with a warning to old apps. */
-const successCodes = ['0', '200', '6008'];
+/** Tells that an order was placed, with a warning to old apps. */
+const PLACED_WITH_WARNING = '6008';
 
 /** Isolated margin is traded through the spot interface. */
 export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'margin';
@@ -275,8 +275,11 @@ export class MexcCore extends MexcApi {
 
   override checkResponse(response: Dict, message: string) {
     const code = this.safeString(response, 'code', '0');
-    if (response.success === true || successCodes.includes(code)) return;
+    // Whatever the HTTP status, the request must not be repeated.
+    if (code === PLACED_WITH_WARNING) return true;
+    if (response.success === true || code === '0' || code === '200') return undefined;
     this.throwMatchedException(message, { broad: message, exact: code });
+    return undefined;
   }
 
   /** In a batch, too, a text that names the refusal tells more than the code. */

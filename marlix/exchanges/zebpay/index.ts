@@ -2,7 +2,6 @@ import { lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, ExchangeError, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
@@ -296,7 +295,7 @@ export class zebpay extends ZebpayApi {
 
   /**
    * Candles are [opening time, open, high, low, close, volume], times in epoch milliseconds. Spot needs both `since` and
-   * the parameter `until`. Without a limit there are 100; of swaps, 500 at most.
+   * the parameter `until`. Without a limit there are 100.
    */
   override async fetchOHLCV(
     symbol: string,
@@ -322,13 +321,6 @@ export class zebpay extends ZebpayApi {
     return this.parseOHLCVs(data, market, timeframe, since, limit);
   }
 
-  /** Spot is told no length. */
-  override historyRuleOf(method: string, symbol: Str, params: Dict): ListRule {
-    const rule = super.historyRuleOf(method, symbol, params);
-    const isOfSwapCandles = method === 'fetchOHLCV' && this.marketOrNull(symbol)?.swap;
-    return isOfSwapCandles ? { ...rule, page: MOST_CANDLES } : rule;
-  }
-
   /** The exchange refuses very early times, those that its clock has yet to reach, and an end without a start. */
   private async fetchSwapCandles(
     market: Market,
@@ -337,22 +329,18 @@ export class zebpay extends ZebpayApi {
     limit: number,
     params: Dict,
   ): Promise<OHLCV[]> {
-    const size = Math.max(limit, FEWEST_CANDLES);
-    const terms = { defaultLimit: size, maxLimit: MOST_CANDLES };
-    const { start, count, until, query } = this.candleWindow(timeframe, since, size, params, terms);
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    const count = Math.min(Math.max(limit, FEWEST_CANDLES), MOST_CANDLES);
     const latest = this.milliseconds() - CLOCK_DIFFERENCE_MS;
-    const end = until! < latest ? until : undefined;
-    // Counted back from its end, the range would begin and end on a candle, and hold one too many.
-    const begin = since === undefined ? start + 1 : start;
-    const range = {
+    const end = until !== undefined && until < latest ? until : undefined;
+    const start = since ?? (end && end + 1 - count * this.parseTimeframe(timeframe) * 1000);
+    const terms = {
+      symbol: market.id,
+      timeframe,
       limit: count,
-      since: (since ?? end) === undefined ? undefined : Math.min(Math.max(begin, EARLIEST_START), latest),
+      since: start === undefined ? undefined : Math.min(Math.max(start, EARLIEST_START), latest),
     };
-    const [request, rest] = this.handleUntilOption(
-      'until',
-      { symbol: market.id, timeframe, ...range },
-      { ...query, until: end },
-    );
+    const [request, rest] = this.handleUntilOption('until', terms, { ...query, until: end });
     const { data } = await this.publicSwapPostV1MarketKlines({ ...request, ...rest });
     // Of an end that was left out, later candles may come.
     return this.parseOHLCVs(data, market, timeframe, since).filter((candle) => !(candle[0]! > until!));

@@ -241,7 +241,7 @@ testAdapter(zebpay, credentials, markets, {
         candles({ limit: 5, since: opened(10) + 1, until: opened(5) }, ...[9, 8, 7, 6, 5].map(opened)),
         candles({ limit: 500, since: now - 10_000 }, opened(0)),
         candles({ limit: 100, since: 1e12 }, opened(0), now - 8000),
-        candles({ limit: 500, since: opened(9) - 1 }),
+        candles({ limit: 100, since: opened(9) - 1 }),
       ),
     },
     returns: [[opened(0)], [opened(9), opened(8)], [opened(6), opened(5)], [], [opened(0)], []],

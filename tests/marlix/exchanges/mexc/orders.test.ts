@@ -8,7 +8,7 @@ import {
 } from '../../../../marlix/base/errors.ts';
 import type { OrderRequest } from '../../../../marlix/base/records.ts';
 import { mexc } from '../../../../marlix/exchanges/mexc/index.ts';
-import { inTurn, outcomeOf, testAdapter } from '../../harness.ts';
+import { inTurn, outcomeOf, reply, testAdapter } from '../../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
@@ -35,6 +35,8 @@ const changed = {
   returns: { id: 'o2' },
 };
 const isolated = { marginMode: 'isolated', leverage: 20 };
+
+const warned = { success: false, code: 6008, message: 'Order placed successfully' };
 
 testAdapter(mexc, credentials, markets, {
   'a limit order travels in the signed query': {
@@ -252,8 +254,8 @@ testAdapter(mexc, credentials, markets, {
     settings: { options: { maxRetriesOnFailure: 2 } },
     dialogue: {
       'POST /api/v1/private/order/create': inTurn(
-        { success: false, code: 6008, message: 'Order placed successfully', data: { orderId: 'o2', ts: 5 } },
-        { success: false, code: 6008, message: 'Order placed successfully' },
+        reply({ status: 400, body: { ...warned, data: { orderId: 'o2', ts: 5 } } }),
+        warned,
       ),
     },
     returns: [{ id: 'o2', timestamp: 5 }, { error: { name: 'BadResponse' } }],
