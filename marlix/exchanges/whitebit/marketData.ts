@@ -27,7 +27,10 @@ export class WhitebitMarketData extends WhitebitMarkets {
     await this.loadMarkets();
     const markets = this.marketsForSymbols(symbols) ?? [];
     const [type, others] = this.handleMarketTypeAndParams('fetchTickers', undefined, params);
-    const isForSwaps = type === 'swap' || (markets.length > 0 && markets.every(({ contract }) => contract));
+    const areContracts = markets.length > 0 && markets.every(({ contract }) => contract);
+    // The list of futures has none on shares.
+    const hasShares = markets.some(({ info }) => this.safeString(info, 'type') === 'tradfiFutures');
+    const isForSwaps = (type === 'swap' || areContracts) && !hasShares;
     const [method, query] = this.handleMethodAndParams(others, 'fetchTickers', tickerSources, {
       usual: isForSwaps ? 'v4PublicGetFutures' : 'v4PublicGetTicker',
       otherwise: 'v2PublicGetTicker',

@@ -45,7 +45,44 @@ const loading = {
   ],
 };
 
+const terms = { stockPrec: '3', moneyPrec: '2' };
+const loadingSteps = {
+  'GET /api/v4/public/assets': {},
+  'GET /api/v4/public/markets': [
+    { name: 'BTC_USDT', stock: 'BTC', money: 'USDT', ...terms, tickSize: '0.5', stepSize: '0.005' },
+    { name: 'ETH_USDT', stock: 'ETH', money: 'USDT', ...terms, tickSize: '', stepSize: '0' },
+    { name: 'AAPL_USD', stock: 'AAPL', money: 'USD', ...terms, type: 'tradfiFutures' },
+  ],
+};
+
 testAdapter(whitebit, credentials, undefined, {
+  'prices and amounts go by the steps of their market, or by its decimals; sums of money know no step': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      const requests = [
+        exchange.createOrderRequest(spot, 'limit', 'buy', 1.2345, 100.26),
+        exchange.createOrderRequest('ETH/USDT', 'limit', 'buy', 1.2345, 100.26),
+        exchange.createOrderRequest(spot, 'market', 'buy', 0, undefined, { cost: 50.129 }),
+      ];
+      const edit = { total: 50.129 };
+      return [
+        ...requests.map(([, request]) => request),
+        exchange.editOrderRequest('1', spot, 'market', 'buy', undefined, undefined, edit),
+      ];
+    },
+    dialogue: loadingSteps,
+    returns: [
+      { price: '100.5', amount: '1.23' },
+      { price: '100.26', amount: '1.234' },
+      { amount: '50.12' },
+      { total: '50.12' },
+    ],
+  },
+  'a future on shares is a swap, whose ticker stands among those of spot markets': {
+    call: (exchange) => exchange.fetchTickers(['AAPL/USD:USD']),
+    dialogue: { ...loadingSteps, 'GET /api/v4/public/ticker': { AAPL_USD: { last_price: '200' } } },
+    returns: { 'AAPL/USD:USD': { last: 200 } },
+  },
   'a swap is settled in USDT and counted in its base currency': {
     call: async (exchange) => [await exchange.fetchTradingLimits(), exchange.markets, exchange.currencies],
     dialogue: loading,
@@ -169,8 +206,10 @@ testAdapter(whitebit, credentials, markets, {
   'a cost is not bought as a quantity on margin': refused(
     order(spot, 'market', 'buy', { cost: 50, marginMode: 'cross' }),
   ),
-  'a stop-limit order does not lose its margin': refused(
+  'a stop-limit order does not lose its margin': routed(
     order(spot, 'limit', 'buy', { stopPrice: 105, marginMode: 'cross' }),
+    'order/collateral/stop-limit',
+    { activation_price: '105', price: '100' },
   ),
   'an empty list proves a cancel of all orders, an empty answer does not': {
     call: async (exchange) => [
