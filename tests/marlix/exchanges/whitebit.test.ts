@@ -338,6 +338,7 @@ testAdapter(whitebit, credentials, markets, {
         { openDate: 6, positionSide: 'SHORT', amount: '0.1' },
         { openDate: 7, positionSide: 'BOTH', amount: '-0.1' },
         { openDate: 8, positionSide: 'BOTH', amount: '0.1' },
+        { openDate: 9, side: 'SHORT', amount: '0.1' },
       ].map((raw) => ({ market: 'BTC_PERP', ...raw })),
     },
     body: bodyOf('collateral-account/positions/history', {
@@ -346,7 +347,16 @@ testAdapter(whitebit, credentials, markets, {
       limit: 100,
       endDate: 9,
     }),
-    returns: ['short', 'short', 'long'].map((side) => ({ side, contracts: 0.1 })),
+    returns: ['short', 'short', 'long', 'short'].map((side) => ({ side, contracts: 0.1 })),
+  },
+  'the open profit of a position is not what its closed parts have brought': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'POST /api/v4/collateral-account/positions/open': [
+        { positionId: 1, market: 'BTC_PERP', amount: '0.1', pnl: '0', unrealizedPnl: '-168.42' },
+      ],
+    },
+    returns: [{ unrealizedPnl: -168.42 }],
   },
   'the position of another market is not the one asked for': {
     call: (exchange) => exchange.fetchPosition(swap),
