@@ -12,7 +12,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
+import { CONVERSION_RANGE, PAGE_SIZE } from './core.ts';
 import { WhitebitOrderQueries } from './orderQueries.ts';
 
 const transactionStatuses: { [status: string]: string } = {
@@ -311,8 +311,9 @@ export class WhitebitFunds extends WhitebitOrderQueries {
 
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const terms = { fromTicker: code, from: this.numberToString(this.inSeconds(since)), limit };
-    const [request, query] = this.handleUntilOption('to', terms, params, 0.001);
+    const [start, range] = this.rangeOfDays(CONVERSION_RANGE, since, params);
+    const terms = { fromTicker: code, from: this.numberToString(this.inSeconds(start)), limit };
+    const [request, query] = this.handleUntilOption('to', terms, range, 0.001);
     const response = await this.v4PrivatePostConvertHistory({ ...request, ...query });
     const records = this.safeList(response, 'records');
     return this.parseConversions(records, code, 'fromCurrency', 'toCurrency', since, limit);
