@@ -85,7 +85,7 @@ export class whitebit extends whitebitRest {
           watchTrades`),
         ...lacks('watchTradesForSymbols'),
       },
-      urls: { api: { ws: 'wss://api.whitebit.com/ws' } },
+      urls: { api: { ws: 'wss://wss.whitebit.com/ws' } },
       // The exchange takes 200 requests a minute on a connection, pings among them.
       streaming: { window: { maxWeight: 190, windowSize: 60_000 } },
       options: { timeframes, watchOrderBook: { priceInterval: 0 } },
@@ -212,8 +212,17 @@ export class whitebit extends whitebitRest {
     this.keepLatest(client, 'ticker', [this.parseTicker(raw ?? {}, this.safeMarket(marketId))]);
   }
 
+  /** Each subscription brings the latest trades of all its markets again. */
   handleTrades(client: StreamClient, message: Dict) {
-    keepPushedTrades(this, client, message.params);
+    const [marketId, trades] = message.params;
+    const kept: Trade[] = this.trades[this.safeSymbol(marketId)] ?? [];
+    const isNew = (raw: Dict) => {
+      const id = this.safeText(raw, 'id');
+      if (id === undefined || kept.length === 0) return true;
+      // What is older than all that is kept has been dropped there.
+      return kept.every((trade) => trade.id !== id) && kept.some((trade) => !Precise.stringLt(id, trade.id));
+    };
+    keepPushedTrades(this, client, [marketId, this.itemsOf(trades).filter(isNew)]);
   }
 
   handleOHLCV(client: StreamClient, message: Dict) {
@@ -255,7 +264,10 @@ export class whitebit extends whitebitRest {
 
   handleOrder(client: StreamClient, message: Dict) {
     const [status, raw] = message.params;
-    this.keepRecords(client, 'orders', [this.parseWsOrder({ ...raw, status })]);
+    const order = this.parseWsOrder({ ...raw, status });
+    // What is left of a market order does not show that it was cut off.
+    if (this.parseOrderStatus(this.safeString(raw, 'status')) === 'canceled') order.status = 'canceled';
+    this.keepRecords(client, 'orders', [order]);
   }
 
   /** `status` is the code of the event that has brought the order. */

@@ -44,7 +44,8 @@ export class WhitebitBalance extends WhitebitMarketData {
   override async fetchAccounts(params: Dict = {}): Promise<Account[]> {
     await this.loadMarkets();
     const response = await this.v4PrivatePostSubAccountList(params);
-    return this.parseAccounts(Array.isArray(response) ? response : []).filter(({ id }) => id);
+    const list = Array.isArray(response) ? response : this.safeRecords(response, 'data');
+    return this.parseAccounts(list).filter(({ id }) => id);
   }
 
   override parseAccount(raw: Dict): Account & { name: string } {
@@ -52,7 +53,7 @@ export class WhitebitBalance extends WhitebitMarketData {
     return {
       id,
       type: 'subaccount',
-      name: this.safeText(raw, 'name') ?? `SubAccount ${id}`,
+      name: this.safeText(raw, 'alias') ?? this.safeText(raw, 'name') ?? `SubAccount ${id}`,
       code: undefined,
       info: raw,
     };

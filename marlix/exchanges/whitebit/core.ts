@@ -19,23 +19,32 @@ const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 /** The most records that a list of orders, trades or transactions gives. */
 export const PAGE_SIZE = 100;
 
+const DAY = 86_400_000;
+const MINUTE = 60_000;
+
+/** The longest ranges that a request for past orders or conversions may name, in days. */
+export const ORDER_RANGE = 31;
+export const CONVERSION_RANGE = 30;
+
 const turns = { offset: 'offset' };
 const timed = { most: PAGE_SIZE, picks: 'since', days: Infinity, unit: 1000, turns };
 const timeless = { most: PAGE_SIZE, picks: 'since until', turns };
 /** It is not told by which of their times past orders and positions are chosen. */
 const ofChanges = { ...timed, ofChanges: true };
+/** They are kept for six months, which may be 181 days. */
+const pastOrders = { ...ofChanges, days: ORDER_RANGE, kept: 181 };
 
 const listRules = {
-  fetchClosedOrders: ofChanges,
-  fetchConvertTradeHistory: timed,
+  fetchClosedOrders: pastOrders,
+  fetchConvertTradeHistory: { ...timed, days: CONVERSION_RANGE, kept: 180 },
   fetchDeposits: timeless,
   fetchDepositsWithdrawals: timeless,
-  fetchFundingHistory: timed,
-  fetchFundingRateHistory: { ...timed, most: 1000 },
+  fetchFundingHistory: timeless,
+  fetchFundingRateHistory: timed,
   fetchMyTrades: timed,
   fetchOHLCV: { most: 1440 },
   fetchOpenOrders: { most: PAGE_SIZE, picks: 'since until' },
-  fetchOrders: { ...ofChanges, picks: 'since until' },
+  fetchOrders: { ...pastOrders, picks: 'since until' },
   fetchOrderTrades: { most: PAGE_SIZE, picks: 'since until' },
   fetchPositionHistory: ofChanges,
   // It takes no limit.
@@ -177,6 +186,17 @@ export class WhitebitCore extends WhitebitApi {
     const terms = { market: market?.id, startDate: this.inSeconds(since), limit };
     const [request, query] = this.handleUntilOption('endDate', terms, params, 0.001);
     return { ...request, ...query };
+  }
+
+  /** The start and the parameters of a range that is no longer than so many days: an end that is left open is now. */
+  protected rangeOfDays(days: number, since: Int, params: Dict): [since: Int, params: Dict] {
+    const longest = days * DAY;
+    const [until, query] = this.handleParamInteger2(params, 'until', 'till');
+    if (since === undefined) return [until && until - longest, params];
+    const now = this.exchangeMilliseconds();
+    // The request arrives a little later.
+    const isShort = (until ?? now + MINUTE) - since < longest;
+    return [since, isShort ? params : { ...query, until: Math.min(since + longest, until ?? now) }];
   }
 
   protected inSeconds(time: Int): Int {

@@ -68,7 +68,7 @@ export class WhitebitDerivatives extends WhitebitPositions {
 
   override async fetchFundingHistory(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const market = await this.requiredMarket('fetchFundingHistory', symbol);
-    const request = this.historyRequest(market, since, limit, params);
+    const request = { market: market.id, limit, ...params };
     const response = await this.v4PrivatePostCollateralAccountFundingHistory(request);
     return this.parseFundingHistories(this.safeRecords(response, 'records'), market, since, limit);
   }

@@ -12,7 +12,7 @@ import type {
   Transaction,
   Transfer,
 } from '../../base/records.ts';
-import { PAGE_SIZE } from './core.ts';
+import { CONVERSION_RANGE, PAGE_SIZE } from './core.ts';
 import { WhitebitOrderQueries } from './orderQueries.ts';
 
 const transactionStatuses: { [status: string]: string } = {
@@ -148,9 +148,14 @@ export class WhitebitFunds extends WhitebitOrderQueries {
   override async fetchDeposit(id: string, code?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    const request = { transactionMethod: 1, uniqueId: id, limit: 1, offset: 0, ticker: currency?.id };
+    // The exchange's pages name the id in either way, and a filter that it does not know brings its newest deposit.
+    const names = { unique_id: id, uniqueId: id };
+    const request = { transactionMethod: 1, ...names, limit: 1, offset: 0, ticker: currency?.id };
     const response = await this.v4PrivatePostMainAccountHistory({ ...request, ...params });
-    return { ...this.parseTransaction(this.recordOf(response.records), currency), type: 'deposit' };
+    const found = this.parseTransaction(this.recordOf(response.records), currency);
+    const deposit =
+      found.id === this.safeString(names, 'unique_id') ? found : this.parseTransaction({}, currency);
+    return { ...deposit, type: 'deposit' };
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -188,7 +193,7 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     const code = this.safeCurrencyCode(this.safeString(raw, 'ticker'), currency);
     return this.withDatetimes({
       info: raw,
-      id: this.safeString(raw, 'uniqueId'),
+      id: this.safeString2(raw, 'unique_id', 'uniqueId'),
       txid: this.safeString2(raw, 'transactionHash', 'transactionId'),
       timestamp: this.safeTimestamp(raw, 'createdAt'),
       network: this.safeString(raw, 'network'),
@@ -306,8 +311,9 @@ export class WhitebitFunds extends WhitebitOrderQueries {
 
   override async fetchConvertTradeHistory(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
-    const terms = { fromTicker: code, from: this.numberToString(this.inSeconds(since)), limit };
-    const [request, query] = this.handleUntilOption('to', terms, params, 0.001);
+    const [start, range] = this.rangeOfDays(CONVERSION_RANGE, since, params);
+    const terms = { fromTicker: code, from: this.numberToString(this.inSeconds(start)), limit };
+    const [request, query] = this.handleUntilOption('to', terms, range, 0.001);
     const response = await this.v4PrivatePostConvertHistory({ ...request, ...query });
     const records = this.safeList(response, 'records');
     return this.parseConversions(records, code, 'fromCurrency', 'toCurrency', since, limit);

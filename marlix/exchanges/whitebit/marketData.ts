@@ -27,7 +27,10 @@ export class WhitebitMarketData extends WhitebitMarkets {
     await this.loadMarkets();
     const markets = this.marketsForSymbols(symbols) ?? [];
     const [type, others] = this.handleMarketTypeAndParams('fetchTickers', undefined, params);
-    const isForSwaps = type === 'swap' || (markets.length > 0 && markets.every(({ contract }) => contract));
+    const areContracts = markets.length > 0 && markets.every(({ contract }) => contract);
+    // The list of futures has none on shares.
+    const hasShares = markets.some(({ info }) => this.safeString(info, 'type') === 'tradfiFutures');
+    const isForSwaps = (type === 'swap' || areContracts) && !hasShares;
     const [method, query] = this.handleMethodAndParams(others, 'fetchTickers', tickerSources, {
       usual: isForSwaps ? 'v4PublicGetFutures' : 'v4PublicGetTicker',
       otherwise: 'v2PublicGetTicker',
@@ -98,18 +101,21 @@ export class WhitebitMarketData extends WhitebitMarkets {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params);
     }
     const market = this.market(symbol);
-    const terms = { defaultLimit: MOST_CANDLES, inSeconds: true };
-    const { start, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
-    const count = since === undefined ? limit : (limit ?? MOST_CANDLES);
-    const endsOnly = since === undefined && until !== undefined;
+    const terms = { defaultLimit: MOST_CANDLES, endsInLastCandle: true, cutsLongRange: true };
+    const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
+    const isFromStart = since !== undefined;
+    const count = isFromStart ? (limit ?? MOST_CANDLES) : limit;
+    // By a limit, the exchange counts back from the end, and it refuses one that is still to come.
+    const last = this.inSeconds(isFromStart ? end : until);
+    const isToCome = isFromStart && last! >= this.inSeconds(this.exchangeMilliseconds())!;
     const response = await this.v1PublicGetKline({
       market: market.id,
       interval: this.translate(this.timeframes, timeframe),
       // Its own start would lie a week ago, which may be after the end.
-      start: (since ?? until) === undefined ? undefined : start,
-      end: until,
+      start: (since ?? until) === undefined ? undefined : this.inSeconds(start),
+      end: isToCome ? undefined : last,
       // One candle may open at either end of the window: by a limit the newest could be lost.
-      limit: endsOnly ? undefined : count,
+      limit: !isFromStart && until !== undefined ? undefined : count,
       ...query,
     });
     return this.parseOHLCVs(response.result, market, timeframe, since, count);

@@ -1,6 +1,9 @@
 import type { Currency, Dict, Market, MinMax, Strings } from '../../base/records.ts';
 import { WhitebitCore } from './core.ts';
 
+/** Contracts on crypto, and on shares and the like. */
+const typesOfFutures = ['futures', 'tradfiFutures'];
+
 /** Currencies and markets, with their limits and trading fees. */
 export class WhitebitMarkets extends WhitebitCore {
   override async fetchMarkets(params: Dict = {}) {
@@ -10,7 +13,7 @@ export class WhitebitMarkets extends WhitebitCore {
   override parseMarket(raw: Dict): Market {
     const money = this.safeString(raw, 'money');
     const quoteId = money === 'PERP' ? 'USDT' : money;
-    const isSwap = raw.type === 'futures';
+    const isSwap = typesOfFutures.includes(raw.type);
     return this.buildMarket({
       id: this.safeString(raw, 'name'),
       baseId: this.safeString(raw, 'stock'),
@@ -20,7 +23,12 @@ export class WhitebitMarkets extends WhitebitCore {
       active: this.safeBool(raw, 'tradesEnabled'),
       taker: this.safeFraction(raw, 'takerFee'),
       maker: this.safeFraction(raw, 'makerFee'),
-      precision: { amount: this.safeTickSize(raw, 'stockPrec'), price: this.safeTickSize(raw, 'moneyPrec') },
+      // Steps may be coarser than the decimals tell. Sums of money know none.
+      precision: {
+        amount: this.safeNumberOmitZero(raw, 'stepSize') ?? this.safeTickSize(raw, 'stockPrec'),
+        price: this.safeNumberOmitZero(raw, 'tickSize') ?? this.safeTickSize(raw, 'moneyPrec'),
+        cost: this.safeTickSize(raw, 'moneyPrec'),
+      },
       limits: {
         amount: { min: this.safeNumber(raw, 'minAmount') },
         cost: this.rangeOf(raw, 'minTotal', 'maxTotal'),

@@ -1,5 +1,6 @@
 import { ArgumentsRequired, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { ORDER_RANGE } from './core.ts';
 import { WhitebitOrders } from './orders.ts';
 
 /** Cancels and looks up orders, and lists the user's own trades. */
@@ -83,7 +84,8 @@ export class WhitebitOrderQueries extends WhitebitOrders {
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const orders = await this.fetchPastOrders(this.historyRequest(market, since, limit, params));
+    const [start, query] = this.rangeOfDays(ORDER_RANGE, since, params);
+    const orders = await this.fetchPastOrders(this.historyRequest(market, start, limit, query));
     for (const order of orders) order.status ??= 'closed';
     return this.cutToMarket(orders, market, this.startOfCaller(params, since), limit);
   }

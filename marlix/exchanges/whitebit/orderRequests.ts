@@ -1,6 +1,6 @@
 import { ArgumentsRequired, InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { givenParameters } from '../../base/givenParameters.ts';
-import type { Dict, Market, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
+import type { Dict, Num, OrderSide, OrderType, Str } from '../../base/records.ts';
 import { WhitebitBalance } from './balance.ts';
 
 /** What chooses the endpoint of a new order: its request names no type. */
@@ -38,7 +38,7 @@ export class WhitebitOrderRequests extends WhitebitBalance {
     const triggerKeys = ['triggerPrice', 'stopPrice', 'activation_price'];
     const trigger = this.safeStringN(params, triggerKeys);
     const isCollateral = marginMode !== undefined || market.swap;
-    const method = this.orderEndpoint(market, {
+    const method = this.orderEndpoint({
       isLimit,
       isBuy: side === 'buy',
       isTrigger: trigger !== undefined,
@@ -79,10 +79,9 @@ export class WhitebitOrderRequests extends WhitebitBalance {
     });
   }
 
-  private orderEndpoint(market: Market, { isLimit, isBuy, isTrigger, isCollateral, hasCost }: OrderKind) {
+  private orderEndpoint({ isLimit, isBuy, isTrigger, isCollateral, hasCost }: OrderKind) {
     const refusal = (order: string) => new NotSupported(`${this.id} createOrder() does not support ${order}`);
     if (isLimit && isTrigger) {
-      if (isCollateral && market.spot) throw refusal('a limit order with a trigger on margin');
       return isCollateral ? 'v4PrivatePostOrderCollateralStopLimit' : 'v4PrivatePostOrderStopLimit';
     }
     if (isLimit) return isCollateral ? 'v4PrivatePostOrderCollateralLimit' : 'v4PrivatePostOrderNew';
@@ -113,7 +112,8 @@ export class WhitebitOrderRequests extends WhitebitBalance {
     const { clientOrderId, triggerPrice, stopPrice, activationPrice, total, ...others } = params;
     if (!id && !clientOrderId) throw new ArgumentsRequired(`${this.id} editOrder() requires an id argument`);
     const trigger = this.safeStringN(params, ['triggerPrice', 'stopPrice', 'activationPrice']);
-    const sum = this.amountToPrecision(symbol, total as Num);
+    const sum = this.costToPrecision(symbol, total as Num);
+    if (Number(sum) === 0) throw new InvalidOrder(`${this.id} editOrder() total is too small for ${symbol}`);
     const changes = {
       activationPrice: this.priceToPrecision(symbol, trigger),
       total: sum,

@@ -10,15 +10,10 @@ const orderTypes = {
 };
 
 const orderStatuses = {
-  CANCELED: 'canceled',
   OPEN: 'open',
   PARTIALLY_FILLED: 'open',
   FILLED: 'closed',
-  AUTO_CANCELED_USER_MARGIN: 'canceled',
-  AUTO_CANCELED_LIQUIDATION: 'canceled',
-  AUTO_CANCELED_REDUCE_ONLY: 'canceled',
-  CANCELED_STP: 'canceled',
-  CANCELED_POSITION_SIDE_NOT_MATCH: 'canceled',
+  MAINTENANCE: 'canceled',
 };
 
 /** Places and changes orders, and reads what the exchange tells of them. */
@@ -71,8 +66,9 @@ export class WhitebitOrders extends WhitebitOrderRequests {
     return this.translate(orderTypes, type);
   }
 
+  /** There are many words for a cancel, such as "AUTO_CANCELED_LIQUIDATION". */
   parseOrderStatus(status: Str): Str {
-    return this.translate(orderStatuses, status);
+    return status?.includes('CANCELED') ? 'canceled' : this.translate(orderStatuses, status);
   }
 
   protected parseOrderFee(raw: Dict, costKey: string, market: Market) {

@@ -53,7 +53,8 @@ export class WhitebitPositions extends WhitebitFunds {
 
   override parsePosition(raw: Dict, market?: Market): Position {
     const amount = this.safeText(raw, 'amount');
-    const isShort = raw.positionSide === 'SHORT' || Precise.stringLt(amount, '0');
+    const isShort =
+      this.safeString2(raw, 'positionSide', 'side') === 'SHORT' || Precise.stringLt(amount, '0');
     return this.safePosition({
       info: raw,
       id: this.safeString(raw, 'positionId'),
@@ -66,7 +67,7 @@ export class WhitebitPositions extends WhitebitFunds {
       liquidationPrice: this.safeNumber(raw, 'liquidationPrice'),
       stopLossPrice: this.safeNumber(raw.tpsl, 'stopLoss'),
       takeProfitPrice: this.safeNumber(raw.tpsl, 'takeProfit'),
-      unrealizedPnl: this.safeNumber(raw, 'pnl'),
+      unrealizedPnl: this.safeNumber2(raw, 'unrealizedPnl', 'pnl'),
       realizedPnl: this.safeNumber(raw.orderDetail, 'realizedPnl'),
       percentage: this.safeNumber(raw, 'pnlPercent'),
       collateral: this.safeNumber(raw, 'margin'),

@@ -11,6 +11,9 @@ import type { Dict } from '../../../marlix/base/records.ts';
 import { whitebit } from '../../../marlix/exchanges/whitebit/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
+const DAY = 86_400_000;
+/** In the exchange's seconds. */
+const daysAgo = (days: number) => Math.floor((now - days * DAY) / 1000);
 const credentials = { apiKey: 'key', secret: 'secret' };
 const spot = 'BTC/USDT';
 const swap = 'BTC/USDT:USDT';
@@ -45,7 +48,44 @@ const loading = {
   ],
 };
 
+const terms = { stockPrec: '3', moneyPrec: '2' };
+const loadingSteps = {
+  'GET /api/v4/public/assets': {},
+  'GET /api/v4/public/markets': [
+    { name: 'BTC_USDT', stock: 'BTC', money: 'USDT', ...terms, tickSize: '0.5', stepSize: '0.005' },
+    { name: 'ETH_USDT', stock: 'ETH', money: 'USDT', ...terms, tickSize: '', stepSize: '0' },
+    { name: 'AAPL_USD', stock: 'AAPL', money: 'USD', ...terms, type: 'tradfiFutures' },
+  ],
+};
+
 testAdapter(whitebit, credentials, undefined, {
+  'prices and amounts go by the steps of their market, or by its decimals; sums of money know no step': {
+    call: async (exchange) => {
+      await exchange.loadMarkets();
+      const requests = [
+        exchange.createOrderRequest(spot, 'limit', 'buy', 1.2345, 100.26),
+        exchange.createOrderRequest('ETH/USDT', 'limit', 'buy', 1.2345, 100.26),
+        exchange.createOrderRequest(spot, 'market', 'buy', 0, undefined, { cost: 50.129 }),
+      ];
+      const edit = { total: 50.129 };
+      return [
+        ...requests.map(([, request]) => request),
+        exchange.editOrderRequest('1', spot, 'market', 'buy', undefined, undefined, edit),
+      ];
+    },
+    dialogue: loadingSteps,
+    returns: [
+      { price: '100.5', amount: '1.23' },
+      { price: '100.26', amount: '1.234' },
+      { amount: '50.12' },
+      { total: '50.12' },
+    ],
+  },
+  'a future on shares is a swap, whose ticker stands among those of spot markets': {
+    call: (exchange) => exchange.fetchTickers(['AAPL/USD:USD']),
+    dialogue: { ...loadingSteps, 'GET /api/v4/public/ticker': { AAPL_USD: { last_price: '200' } } },
+    returns: { 'AAPL/USD:USD': { last: 200 } },
+  },
   'a swap is settled in USDT and counted in its base currency': {
     call: async (exchange) => [await exchange.fetchTradingLimits(), exchange.markets, exchange.currencies],
     dialogue: loading,
@@ -69,6 +109,18 @@ const routed = (call: (exchange: whitebit) => unknown, path: string, fields: Dic
   call,
   dialogue: { [`POST /api/v4/${path}`]: { orderId: 1 } },
   body: bodyOf(path, { market: 'BTC_USDT', side: 'buy', amount: '2', clientOrderId: 'c1', ...fields }),
+});
+/** The fields of a request with their days ago, perhaps some seconds later. */
+const rangeOf = (start: string, first: number, end: string, last: number, seconds = 0) =>
+  new RegExp(`"${start}":"?${daysAgo(first) + seconds}\\b.*"${end}":${daysAgo(last) + seconds}\\b`);
+const candles = (...hours: number[]) => ({ result: hours.map((hour) => [hour * 3600, 1, 1, 1, 1, 1]) });
+/** A page of payments, which come every eight hours, the newest first. */
+const fundings = (offset: number) => ({
+  records: Array.from({ length: 100 }, (_, place) => ({
+    market: 'BTC_PERP',
+    fundingTime: String(daysAgo(0) - (offset + place) * 28_800),
+    fundingAmount: '-0.5',
+  })),
 });
 const refused = (call: (exchange: whitebit) => unknown) => ({
   call,
@@ -169,8 +221,10 @@ testAdapter(whitebit, credentials, markets, {
   'a cost is not bought as a quantity on margin': refused(
     order(spot, 'market', 'buy', { cost: 50, marginMode: 'cross' }),
   ),
-  'a stop-limit order does not lose its margin': refused(
+  'a stop-limit order does not lose its margin': routed(
     order(spot, 'limit', 'buy', { stopPrice: 105, marginMode: 'cross' }),
+    'order/collateral/stop-limit',
+    { activation_price: '105', price: '100' },
   ),
   'an empty list proves a cancel of all orders, an empty answer does not': {
     call: async (exchange) => [
@@ -192,6 +246,8 @@ testAdapter(whitebit, credentials, markets, {
     dialogue: {
       'POST /api/v4/trade-account/order/history': {
         BTC_USDT: [
+          { id: 4, ctime: 4, status: 'MAINTENANCE' },
+          { id: 3, ctime: 3, status: 'CANCELED_TAKER_BAND' },
           { id: 2, ctime: 2.5, status: 'CANCELED' },
           { id: 1, ctime: 1, type: 'market', side: 'buy', amount: '50', dealStock: '0.5', dealMoney: '50' },
         ],
@@ -200,7 +256,40 @@ testAdapter(whitebit, credentials, markets, {
     returns: [
       { id: '1', symbol: spot, status: 'closed', amount: 0.5, average: 100 },
       { id: '2', status: 'canceled', timestamp: 2500 },
+      { id: '3', status: 'canceled' },
+      { id: '4', status: 'canceled' },
     ],
+  },
+  'past orders are asked for by 31 days, a whole history from 181 days ago on': {
+    call: async (exchange) => {
+      await exchange.fetchClosedOrders(spot, now - 60 * DAY);
+      await exchange.fetchClosedOrders(spot, undefined, 5, { until: now - 40 * DAY });
+      await exchange.fetchClosedOrders(spot, now - 30 * DAY);
+      return exchange.fetchClosedOrders(spot, now - 400 * DAY, undefined, { paginate: true });
+    },
+    dialogue: {
+      'POST /api/v4/trade-account/order/history': inTurn(
+        reply({ expects: { body: rangeOf('startDate', 60, 'endDate', 29) }, body: {} }),
+        reply({ expects: { body: rangeOf('startDate', 71, 'endDate', 40) }, body: {} }),
+        reply({ expects: { body: /^(?!.*endDate)/ }, body: {} }),
+        // The ranges of a history overlap a little.
+        reply({ expects: { body: rangeOf('startDate', 181, 'endDate', 150, 59) }, body: {} }),
+        {},
+      ),
+    },
+    returns: [],
+  },
+  'conversions by 30 days': {
+    call: async (exchange) => {
+      await exchange.fetchConvertTradeHistory('USDT', now - 60 * DAY);
+      await exchange.fetchConvertTradeHistory('USDT', undefined, 5, { until: now - 40 * DAY });
+    },
+    dialogue: {
+      'POST /api/v4/convert/history': inTurn(
+        reply({ expects: { body: rangeOf('from', 60, 'to', 30) }, body: {} }),
+        reply({ expects: { body: rangeOf('from', 70, 'to', 40) }, body: {} }),
+      ),
+    },
   },
   'orders of both lists are joined before the oldest since a time are taken, newest first': {
     call: (exchange) => exchange.fetchOrders(spot, 1500, 2, { until: 9000 }),
@@ -231,6 +320,24 @@ testAdapter(whitebit, credentials, markets, {
       },
     },
     returns: [7_200_000, 10_800_000].map((time) => [time, 1, 1, 1, 1, 1]),
+  },
+  'candles from a start on have an end, for a limit counts back from there; but none that is to come': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV(spot, '1h', 3_600_000, 2),
+      await exchange.fetchOHLCV(spot, '1h', 3_600_001, 2),
+      await exchange.fetchOHLCV(spot, '1h', 3_600_000, 5, { until: 7_200_000 }),
+      await exchange.fetchOHLCV(spot, '1h', now - 7_200_000),
+    ],
+    dialogue: {
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=10799&limit=2': candles(1, 2),
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=10800&limit=2': candles(1, 2, 3),
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=7200&limit=5': candles(0, 1, 2),
+      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=${daysAgo(0) - 7200}&limit=1440`]:
+        candles(),
+    },
+    returns: [[[3_600_000], [7_200_000]], [[7_200_000], [10_800_000]], [[3_600_000], [7_200_000]], []].map(
+      (rows) => rows.map(([time]) => [time, 1, 1, 1, 1, 1]),
+    ),
   },
   'an end alone does not cut the list of open orders to newer ones': {
     call: (exchange) => exchange.fetchOrders(spot, undefined, 1, { until: 2000 }),
@@ -299,6 +406,7 @@ testAdapter(whitebit, credentials, markets, {
         { openDate: 6, positionSide: 'SHORT', amount: '0.1' },
         { openDate: 7, positionSide: 'BOTH', amount: '-0.1' },
         { openDate: 8, positionSide: 'BOTH', amount: '0.1' },
+        { openDate: 9, side: 'SHORT', amount: '0.1' },
       ].map((raw) => ({ market: 'BTC_PERP', ...raw })),
     },
     body: bodyOf('collateral-account/positions/history', {
@@ -307,7 +415,16 @@ testAdapter(whitebit, credentials, markets, {
       limit: 100,
       endDate: 9,
     }),
-    returns: ['short', 'short', 'long'].map((side) => ({ side, contracts: 0.1 })),
+    returns: ['short', 'short', 'long', 'short'].map((side) => ({ side, contracts: 0.1 })),
+  },
+  'the open profit of a position is not what its closed parts have brought': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'POST /api/v4/collateral-account/positions/open': [
+        { positionId: 1, market: 'BTC_PERP', amount: '0.1', pnl: '0', unrealizedPnl: '-168.42' },
+      ],
+    },
+    returns: [{ unrealizedPnl: -168.42 }],
   },
   'the position of another market is not the one asked for': {
     call: (exchange) => exchange.fetchPosition(swap),
@@ -345,6 +462,68 @@ testAdapter(whitebit, credentials, markets, {
       },
     },
     returns: [[{ txid: 'ab12' }], [{ timestamp: 1_699_977_600_000, amount: -0.5 }]],
+  },
+  'funding payments know no dates, so the pages of a whole history are turned': {
+    call: async (exchange) => {
+      const params = { paginate: true };
+      const payments = await exchange.fetchFundingHistory(swap, now - 40 * DAY, undefined, params);
+      return payments.length;
+    },
+    dialogue: {
+      'POST /api/v4/collateral-account/funding-history': inTurn(
+        reply({
+          expects: {
+            body: bodyOf('collateral-account/funding-history', { market: 'BTC_PERP', limit: 100 }),
+          },
+          body: fundings(0),
+        }),
+        fundings(100),
+        fundings(200),
+      ),
+    },
+    body: bodyOf('collateral-account/funding-history', {
+      nonce: String(now + 2),
+      market: 'BTC_PERP',
+      limit: 100,
+      offset: 200,
+    }),
+    returns: 120,
+  },
+  'funding rates come by 100': {
+    call: (exchange) => exchange.fetchFundingRateHistory(swap, now - DAY),
+    dialogue: {
+      [`GET /api/v4/public/funding-history/BTC_PERP?startDate=${daysAgo(1) + 1}&limit=100`]: [],
+    },
+    returns: [],
+  },
+  'a deposit is found by its id, and no other one passes for it': {
+    call: async (exchange) => [
+      await exchange.fetchDeposit('u7', 'BTC'),
+      await exchange.fetchDeposit('u7', 'BTC'),
+      await exchange.fetchDeposit('u7', 'BTC'),
+    ],
+    dialogue: {
+      'POST /api/v4/main-account/history': inTurn(
+        { records: [{ unique_id: 'u7', method: 1, amount: '7' }] },
+        { records: [{ unique_id: 'u9', method: 1, amount: '9' }] },
+        { records: [{ unique_id: null, method: 1, amount: '9' }] },
+      ),
+    },
+    body: /"unique_id":"u7","uniqueId":"u7"/,
+    returns: [
+      { id: 'u7', amount: 7 },
+      { id: undefined, amount: undefined, info: {} },
+      { id: undefined, amount: undefined, info: {} },
+    ],
+  },
+  'sub-accounts are called by their alias': {
+    call: async (exchange) => [await exchange.fetchAccounts(), await exchange.fetchAccounts()],
+    dialogue: {
+      'POST /api/v4/sub-account/list': inTurn({ limit: 30, data: [{ id: 'a1', alias: 'bot' }] }, [
+        { id: 'a2', name: 'own' },
+      ]),
+    },
+    returns: [[{ id: 'a1', name: 'bot' }], [{ id: 'a2', name: 'own' }]],
   },
   'fees are gathered from the keys of a currency and of its networks': {
     call: (exchange) => exchange.fetchDepositWithdrawFees(),

@@ -3,7 +3,7 @@ import type { Dict } from '../../../marlix/base/records.ts';
 import { whitebit } from '../../../marlix/pro/whitebit.ts';
 import { failureOf, inTurn, now, testStreams } from '../streamingHarness.ts';
 
-const url = 'wss://api.whitebit.com/ws';
+const url = 'wss://wss.whitebit.com/ws';
 const credentials = { apiKey: 'key', secret: 'secret' };
 const markets = [
   { id: 'BTC_USDT', symbol: 'BTC/USDT' },
@@ -26,6 +26,8 @@ const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: numb
 const tokenRequest = 'POST /api/v4/profile/websocket_token';
 const oneToken = { [tokenRequest]: { websocket_token: 'token' } };
 const loggedIn = [calls(0, 'authorize', 'token', 'public'), confirmed];
+const latestTrades = (...ids: number[]) =>
+  ids.map((id) => ({ id, time: id, price: '10', amount: '2', type: 'buy' }));
 const order = (id: number, fields: Dict) => ({
   id,
   market: 'BTC_USDT',
@@ -77,6 +79,26 @@ testStreams(whitebit, credentials, markets, {
       expect.stringMatching(/^BadRequest/),
       [{ id: '7', cost: 20 }],
     ],
+  },
+
+  'trades that come again with each subscription are told once, also those that the list has dropped': {
+    call: async (exchange) => [
+      await exchange.watchTrades('BTC/USDT'),
+      await exchange.watchTrades('ETH/USDT'),
+      await exchange.watchTrades('BTC/USDT'),
+    ],
+    settings: { options: { tradesLimit: 2 } },
+    streams: {
+      [url]: [
+        calls(0, 'trades_subscribe', 'BTC_USDT'),
+        push('trades', 'BTC_USDT', latestTrades(101, 100, 99)),
+        calls(1, 'trades_subscribe', 'BTC_USDT', 'ETH_USDT'),
+        push('trades', 'BTC_USDT', latestTrades(101, 100, 99)),
+        push('trades', 'ETH_USDT', latestTrades(7)),
+        push('trades', 'BTC_USDT', latestTrades(102)),
+      ],
+    },
+    returns: [[{ id: '100' }, { id: '101' }], [{ id: '7' }], [{ id: '102' }]],
   },
 
   'a book keeps no more levels than were ordered, for those that fall below are not removed': {
@@ -156,10 +178,10 @@ testStreams(whitebit, credentials, markets, {
     ],
   },
 
-  'the event and what is left tell the status of an order': {
+  'the event, what is left and the word of a cancel tell the status of an order': {
     call: async (exchange) => {
       const orders = [];
-      while (orders.length < 6) orders.push(...(await exchange.watchOrders('BTC/USDT')));
+      while (orders.length < 7) orders.push(...(await exchange.watchOrders('BTC/USDT')));
       return orders;
     },
     dialogue: oneToken,
@@ -172,7 +194,12 @@ testStreams(whitebit, credentials, markets, {
         push('ordersPending', 3, order(3, { left: '0.5' })),
         push('ordersExecuted', 3, order(4, { type: 2, amount: '300', left: '1', deal_stock: '3' })),
         push('ordersPending', 3, order(5, { type: 4, left: '2', deal_stock: '0' })),
-        push('ordersPending', 3, order(6, { type: 8, left: '0', deal_stock: '2' })),
+        push('ordersPending', 3, order(6, { type: 8, left: '0', deal_stock: '2', status: 'FILLED' })),
+        push(
+          'ordersPending',
+          3,
+          order(7, { type: 2, left: '1', deal_stock: '1', status: 'CANCELED_TAKER_BAND' }),
+        ),
       ],
     },
     returns: [
@@ -182,6 +209,7 @@ testStreams(whitebit, credentials, markets, {
       { status: 'closed', type: 'market', amount: 3, remaining: 0 },
       { status: 'canceled', type: 'market' },
       { status: 'closed', type: 'market' },
+      { status: 'canceled', type: 'market', filled: 1 },
     ],
   },
 
