@@ -192,8 +192,10 @@ export class WhitebitCore extends WhitebitApi {
   protected rangeOfDays(days: number, since: Int, params: Dict): [since: Int, params: Dict] {
     const longest = days * DAY;
     const [until, query] = this.handleParamInteger2(params, 'until', 'till');
-    if (since === undefined) return [until && until - longest, params];
     const now = this.exchangeMilliseconds();
+    if (since === undefined) {
+      return until === undefined || until >= now ? [since, query] : [until - longest, params];
+    }
     // The request arrives a little later.
     const isShort = (until ?? now + MINUTE) - since < longest;
     return [since, isShort ? params : { ...query, until: Math.min(since + longest, until ?? now) }];

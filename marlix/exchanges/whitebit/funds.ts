@@ -150,12 +150,12 @@ export class WhitebitFunds extends WhitebitOrderQueries {
     const currency = this.currencyOrNull(code);
     // The exchange's pages name the id in either way, and a filter that it does not know brings its newest deposit.
     const names = { unique_id: id, uniqueId: id };
-    const request = { transactionMethod: 1, ...names, limit: 1, offset: 0, ticker: currency?.id };
-    const response = await this.v4PrivatePostMainAccountHistory({ ...request, ...params });
+    const terms = { transactionMethod: 1, ...names, limit: 1, offset: 0, ticker: currency?.id };
+    const request = { ...terms, ...params };
+    const response = await this.v4PrivatePostMainAccountHistory(request);
     const found = this.parseTransaction(this.recordOf(response.records), currency);
-    const deposit =
-      found.id === this.safeString(names, 'unique_id') ? found : this.parseTransaction({}, currency);
-    return { ...deposit, type: 'deposit' };
+    const isMeant = found.id === this.safeString2(request, 'unique_id', 'uniqueId');
+    return { ...(isMeant ? found : this.parseTransaction({}, currency)), type: 'deposit' };
   }
 
   override async fetchDeposits(code?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -4,6 +4,8 @@ import { WhitebitMarkets } from './markets.ts';
 const tickerSources = ['v4PublicGetTicker', 'v4PublicGetFutures', 'v2PublicGetTicker'] as const;
 
 const MOST_CANDLES = 1440;
+/** By so much our clock may be ahead of the exchange's. */
+const CLOCK_DIFFERENCE_MS = 10_000;
 
 /** Tickers, order books, trades and candles. */
 export class WhitebitMarketData extends WhitebitMarkets {
@@ -105,9 +107,12 @@ export class WhitebitMarketData extends WhitebitMarkets {
     const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
     const isFromStart = since !== undefined;
     const count = isFromStart ? (limit ?? MOST_CANDLES) : limit;
-    // By a limit, the exchange counts back from the end, and it refuses one that is still to come.
     const last = this.inSeconds(isFromStart ? end : until);
-    const isToCome = isFromStart && last! >= this.inSeconds(this.exchangeMilliseconds())!;
+    // By a limit, the exchange counts back from the end. It refuses one that its clock has yet to reach: near the present
+    // it counts from there instead, where one more candle may have begun.
+    const spare = isFromStart && count! < MOST_CANDLES ? 1 : 0;
+    const latest = this.inSeconds(this.exchangeMilliseconds() - spare * CLOCK_DIFFERENCE_MS)!;
+    const isToCome = isFromStart && last! >= latest;
     const response = await this.v1PublicGetKline({
       market: market.id,
       interval: this.translate(this.timeframes, timeframe),
@@ -115,7 +120,7 @@ export class WhitebitMarketData extends WhitebitMarkets {
       start: (since ?? until) === undefined ? undefined : this.inSeconds(start),
       end: isToCome ? undefined : last,
       // One candle may open at either end of the window: by a limit the newest could be lost.
-      limit: !isFromStart && until !== undefined ? undefined : count,
+      limit: !isFromStart && until !== undefined ? undefined : isToCome ? count! + spare : count,
       ...query,
     });
     return this.parseOHLCVs(response.result, market, timeframe, since, count);

@@ -13,6 +13,8 @@ import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const DAY = 86_400_000;
 /** In the exchange's seconds. */
+/** It has begun five seconds ago. */
+const minute = Math.floor(now / 60_000);
 const daysAgo = (days: number) => Math.floor((now - days * DAY) / 1000);
 const credentials = { apiKey: 'key', secret: 'secret' };
 const spot = 'BTC/USDT';
@@ -265,6 +267,7 @@ testAdapter(whitebit, credentials, markets, {
       await exchange.fetchClosedOrders(spot, now - 60 * DAY);
       await exchange.fetchClosedOrders(spot, undefined, 5, { until: now - 40 * DAY });
       await exchange.fetchClosedOrders(spot, now - 30 * DAY);
+      await exchange.fetchClosedOrders(spot, undefined, undefined, { until: now + 40 * DAY });
       return exchange.fetchClosedOrders(spot, now - 400 * DAY, undefined, { paginate: true });
     },
     dialogue: {
@@ -272,6 +275,7 @@ testAdapter(whitebit, credentials, markets, {
         reply({ expects: { body: rangeOf('startDate', 60, 'endDate', 29) }, body: {} }),
         reply({ expects: { body: rangeOf('startDate', 71, 'endDate', 40) }, body: {} }),
         reply({ expects: { body: /^(?!.*endDate)/ }, body: {} }),
+        reply({ expects: { body: /^(?!.*(start|end)Date)/ }, body: {} }),
         // The ranges of a history overlap a little.
         reply({ expects: { body: rangeOf('startDate', 181, 'endDate', 150, 59) }, body: {} }),
         {},
@@ -338,6 +342,15 @@ testAdapter(whitebit, credentials, markets, {
     returns: [[[3_600_000], [7_200_000]], [[7_200_000], [10_800_000]], [[3_600_000], [7_200_000]], []].map(
       (rows) => rows.map(([time]) => [time, 1, 1, 1, 1, 1]),
     ),
+  },
+  'the last candles that have closed come whole, also where our clock is ahead': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1m', (minute - 2) * 60_000, 2),
+    dialogue: {
+      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1m&start=${(minute - 2) * 60}&limit=3`]: {
+        result: [minute - 2, minute - 1, minute].map((each) => [each * 60, 1, 1, 1, 1, 1]),
+      },
+    },
+    returns: [minute - 2, minute - 1].map((each) => [each * 60_000, 1, 1, 1, 1, 1]),
   },
   'an end alone does not cut the list of open orders to newer ones': {
     call: (exchange) => exchange.fetchOrders(spot, undefined, 1, { until: 2000 }),
@@ -499,11 +512,13 @@ testAdapter(whitebit, credentials, markets, {
   'a deposit is found by its id, and no other one passes for it': {
     call: async (exchange) => [
       await exchange.fetchDeposit('u7', 'BTC'),
+      await exchange.fetchDeposit('', 'BTC', { unique_id: 'u7', uniqueId: 'u7' }),
       await exchange.fetchDeposit('u7', 'BTC'),
       await exchange.fetchDeposit('u7', 'BTC'),
     ],
     dialogue: {
       'POST /api/v4/main-account/history': inTurn(
+        { records: [{ unique_id: 'u7', method: 1, amount: '7' }] },
         { records: [{ unique_id: 'u7', method: 1, amount: '7' }] },
         { records: [{ unique_id: 'u9', method: 1, amount: '9' }] },
         { records: [{ unique_id: null, method: 1, amount: '9' }] },
@@ -511,6 +526,7 @@ testAdapter(whitebit, credentials, markets, {
     },
     body: /"unique_id":"u7","uniqueId":"u7"/,
     returns: [
+      { id: 'u7', amount: 7 },
       { id: 'u7', amount: 7 },
       { id: undefined, amount: undefined, info: {} },
       { id: undefined, amount: undefined, info: {} },
