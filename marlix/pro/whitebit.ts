@@ -216,11 +216,12 @@ export class whitebit extends whitebitRest {
   handleTrades(client: StreamClient, message: Dict) {
     const [marketId, trades] = message.params;
     const kept: Trade[] = this.trades[this.safeSymbol(marketId)] ?? [];
+    const keptIds = new Set(kept.map(({ id }) => id));
     const isNew = (raw: Dict) => {
       const id = this.safeText(raw, 'id');
       if (id === undefined || kept.length === 0) return true;
       // What is older than all that is kept has been dropped there.
-      return kept.every((trade) => trade.id !== id) && kept.some((trade) => !Precise.stringLt(id, trade.id));
+      return !keptIds.has(id) && kept.some((trade) => !Precise.stringLt(id, trade.id));
     };
     keepPushedTrades(this, client, [marketId, this.itemsOf(trades).filter(isNew)]);
   }
