@@ -1,6 +1,7 @@
 import {
   blamesClock,
   isSilence,
+  isSilenceOrDelay,
   messageOf,
   reasonOf,
   withoutSecrets,
@@ -68,7 +69,9 @@ export function unreadAfter(failures: PartFailure[], refusesKey: RegExp): Unread
 
 /** The other wallets whose last rows still hold. One that refused may be closed. */
 export const silentWallets = (failures: PartFailure[]): string[] =>
-  failures.filter((failure) => !isMainWallet(failure) && isSilence(failure.error)).map(({ label }) => label);
+  failures
+    .filter((failure) => !isMainWallet(failure) && isSilenceOrDelay(failure.error))
+    .map(({ label }) => label);
 
 export function createSnapshot(
   connection: ConnectionRecord,

@@ -12,7 +12,7 @@ import {
   silentWallets,
   unreadAfter,
 } from './balanceParts.ts';
-import { FailedAnswer, isSilence, judgedStatus, withoutSecrets } from './failures.ts';
+import { FailedAnswer, isSilenceOrDelay, judgedStatus, withoutSecrets } from './failures.ts';
 import type { AssetBalance, BalanceSnapshot, ConnectionRecord, WalletType } from './records.ts';
 import { serviceUrl } from './serviceUrls.ts';
 import { timedFetch } from './timedFetch.ts';
@@ -81,7 +81,7 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
   let isKindUnknown = false;
   const settings: Dict | undefined = await read('/api/v3/account/settings').catch((error) => {
     // Classic accounts refuse the question.
-    isKindUnknown = isSilence(error);
+    isKindUnknown = isSilenceOrDelay(error);
   });
   if (modesOfChange.includes(settings?.accountMode)) {
     throw new FailedAnswer('Bitget stellt das Konto gerade um.', 503);
@@ -106,7 +106,7 @@ export async function fetchBitgetSnapshot(connection: ConnectionRecord): Promise
 
 /** Keys without the right to see the earnings are common. */
 function nothingIfRefused(error: unknown): [] {
-  if (isSilence(error)) throw error;
+  if (isSilenceOrDelay(error)) throw error;
   return [];
 }
 

@@ -79,6 +79,10 @@ export function isSilence(error: unknown): boolean {
   return !(error instanceof BaseError) || (error instanceof NetworkError && !(error instanceof InvalidNonce));
 }
 
+/** The same for one request among several: on a slow network, it may come too late by itself. */
+export const isSilenceOrDelay = (error: unknown): boolean =>
+  isSilence(error) || blamesClock(messageOf(error));
+
 /** The text as it may be shown and kept: without the connection's credentials and the request's signature. */
 export function withoutSecrets(text: string, connection: ConnectionRecord, signature?: string): string {
   const { apiKey, apiSecret, passphrase } = connection;

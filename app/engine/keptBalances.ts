@@ -37,6 +37,9 @@ const isRefused = ({ unread, keptBecause }: BalanceSnapshot) => (keptBecause ?? 
 function completed(newest: BalanceSnapshot, last: BalanceSnapshot): BalanceSnapshot {
   const { exchange, unread, errors, silentWallets = [] } = newest;
   const isLastWhole = !last.unread || last.unread === 'kept';
+  const hasRows = (wallet: string) => last.balances.some((row) => walletOf(row) === wallet);
+  const isUnknown = (wallet: string) =>
+    last.silentWallets?.includes(wallet) || (!isLastWhole && !hasRows(wallet));
   if (unread && unread !== 'kept' && isLastWhole) {
     // A key stays refused until the exchange accepts it: silence says nothing about it.
     if (isRefused(last) && unread !== 'refused') return { ...last };
@@ -48,7 +51,7 @@ function completed(newest: BalanceSnapshot, last: BalanceSnapshot): BalanceSnaps
   return {
     ...newest,
     balances: withoutCopies(exchange, [...newest.balances, ...kept]),
-    silentWallets: silentWallets.filter((wallet) => last.silentWallets?.includes(wallet)),
+    silentWallets: silentWallets.filter(isUnknown),
   };
 }
 

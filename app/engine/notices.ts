@@ -37,7 +37,9 @@ function keptAccount(snapshot: BalanceSnapshot): string {
   const moment = formatMoment(snapshot.fetchedAt);
   const older = [...walletsByMoment(snapshot)].filter(([walletMoment]) => walletMoment !== moment);
   const exceptions = older.map(([walletMoment, wallets]) => `, für ${wallets} ${walletMoment}`);
-  return shownFrom(reasonOf(snapshot), moment) + exceptions.join('');
+  const { silentWallets = [] } = snapshot;
+  const lacking = silentWallets.length > 0 ? `, ohne ${silentWallets.join(', ')}` : '';
+  return shownFrom(reasonOf(snapshot), moment) + exceptions.join('') + lacking;
 }
 
 const keptWallets = (snapshot: BalanceSnapshot): string[] =>

@@ -54,7 +54,22 @@ export async function collectQuotes(snapshots: BalanceSnapshot[]): Promise<Valua
   return { quotes, failed, unpriced };
 }
 
-/** Adds the last known prices of coins whose exchange tells none now. */
+const fiatPrices = { EUR: 'priceEur', CHF: 'priceChf', GBP: 'priceGbp' } as const;
+
+/** Where nobody tells what a currency is worth, its prices follow from what it was worth last. */
+function withLastRates(quotes: AssetQuote[], last: AssetQuote[]): AssetQuote[] {
+  const fields = Object.values(fiatPrices);
+  const rates = fields.map((field) => {
+    const known = last.find((quote) => quote.priceUsd > 0 && quote[field]);
+    return known ? known[field]! / known.priceUsd : 0;
+  });
+  return quotes.map((quote) => {
+    const prices = fields.map((field, place) => [field, quote[field] || quote.priceUsd * rates[place]!]);
+    return { ...quote, ...Object.fromEntries(prices) };
+  });
+}
+
+/** Adds the last known prices: of coins whose exchange tells none now, and in currencies of which nobody tells the worth. */
 export function withLastQuotes(
   { quotes, failed, unpriced }: ValuationResult,
   last: AssetQuote[],
@@ -62,9 +77,10 @@ export function withLastQuotes(
 ): ValuationResult {
   const silent = new Set(failed.map(({ exchange }) => exchange));
   const affected = sumHoldings(snapshots.filter(({ exchange }) => silent.has(exchange)));
-  const kept = last.filter(({ asset }) => unpriced.includes(asset) && affected.has(asset));
+  const isKept = (asset: string) => affected.has(asset) || Object.hasOwn(fiatPrices, asset);
+  const kept = last.filter(({ asset }) => unpriced.includes(asset) && isKept(asset));
   const stillUnpriced = unpriced.filter((asset) => kept.every((quote) => quote.asset !== asset));
-  return { quotes: [...quotes, ...kept], failed, unpriced: stillUnpriced };
+  return { quotes: withLastRates([...quotes, ...kept], last), failed, unpriced: stillUnpriced };
 }
 
 function sumHoldings(snapshots: BalanceSnapshot[]): Holdings {

@@ -92,7 +92,7 @@ async function closeContext(context: BrowserContext): Promise<void> {
  */
 const hurry = `addEventListener('DOMContentLoaded', () => {
   const [wait, clock] = [setTimeout, performance];
-  const hurried = (ms) => Math.max(ms / 20, ms < 10_000 ? 0 : 2500);
+  const hurried = (ms) => Math.max(ms / 20, ms < 10_000 ? 0 : 10_000);
   window.setTimeout = (callBack, ms, ...rest) => wait(callBack, hurried(ms), ...rest);
   Object.defineProperty(window, 'performance', { value: { now: () => clock.now() * 20 } });
 })`;

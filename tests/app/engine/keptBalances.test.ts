@@ -101,7 +101,15 @@ test('a wallet that never answered is named as long as it is silent, but not one
     return connectionNotices(balances, []).map(({ text }) => text);
   });
   const silence = 'binance: Earn nicht erreichbar.';
-  expect(texts).toEqual([[silence], [expect.stringMatching('^binance: nicht erreichbar — ')], [silence], []]);
+  const ofAll = 'binance: nicht erreichbar — angezeigt wird der Stand vom 03.01.26, 01:00 Uhr, ohne Earn.';
+  expect(texts).toEqual([[silence], [ofAll], [silence], []]);
+});
+
+test('after a reading that failed as a whole, a silent wallet is named unless its rows are known', () => {
+  const first = snapshot(1, [earn], unread('failed'));
+  const [balance] = keepLast([snapshot(2, [spot], silent('Earn', 'Funding'))], [first]);
+  expect(shown(balance!)).toEqual(['BTC Spot', 'ETH Earn 1']);
+  expect(balance!.silentWallets).toEqual(['Funding']);
 });
 
 const other = (rows: string[], changes = {}) => snapshot(2, rows, { connectionId: 'b', ...changes });

@@ -341,6 +341,7 @@ test.each<[status: number, body: string, isSilent: boolean]>([
   [418, '{"code":-1003}', true],
   [429, 'Too many requests', true],
   [408, '{"code":-1007}', true],
+  [400, '{"code":"40008","msg":"Request timestamp expired"}', true],
   [400, '{"code":"50001"}', false],
   [403, badGateway, false],
 ])('a wallet that answers with %i, %s, may keep its last rows: %s', async (status, body, isSilent) => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fetchEurUsdtRate } from '../../../app/engine/exchangeRates.ts';
-import { collectQuotes } from '../../../app/engine/quotes.ts';
+import { type AssetQuote, collectQuotes, withLastQuotes } from '../../../app/engine/quotes.ts';
 import type { BalanceSnapshot } from '../../../app/engine/records.ts';
 import { splitPairSymbol } from '../../../app/engine/tickers.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
@@ -129,6 +129,30 @@ test('currencies that the tickers lack are converted by other sources, or not at
   const { quotes, unpriced } = await collectQuotes(snapshots);
   expect(quotes).toMatchObject([{ asset: 'SOL', priceUsd: 100, priceEur: 0, priceChf: 0, priceGbp: 0 }]);
   expect(unpriced).toEqual(['ONLY']);
+});
+
+const quoteOf = (asset: string, priceUsd: number, prices: Partial<AssetQuote> = {}): AssetQuote => ({
+  asset,
+  priceUsd,
+  priceEur: priceUsd * 0.9,
+  source: 'exchange:kraken',
+  fetchedAt: '',
+  ...prices,
+});
+
+test('a currency of which nobody tells the worth has its last one', () => {
+  const last = [quoteOf('BTC', 100, { priceChf: 80 }), quoteOf('CHF', 1.25, { priceChf: 1 })];
+  const found = {
+    quotes: [quoteOf('BTC', 200, { priceEur: 0, priceChf: 0 })],
+    failed: [],
+    unpriced: ['CHF', 'X'],
+  };
+  const { quotes, unpriced } = withLastQuotes(found, last, []);
+  expect(quotes).toMatchObject([
+    { asset: 'BTC', priceUsd: 200, priceEur: 180, priceChf: 160, priceGbp: 0 },
+    { asset: 'CHF', priceUsd: 1.25, priceChf: 1 },
+  ]);
+  expect(unpriced).toEqual(['X']);
 });
 
 test('the first plausible rate of the euro is taken', async () => {
