@@ -134,7 +134,8 @@ export function guardLists(prototype: Dict, base: Dict): void {
           if (gap) throw new BadRequest(`${this.id} ${name}() ${gap}`);
         }
         const timeKey = timeKeyOf(name);
-        const isUntilOurs = until !== undefined && (call.hasUnreadEnd || picks.includes('until'));
+        const isUntilOurs =
+          until !== undefined && (name === 'fetchOHLCV' || call.hasUnreadEnd || picks.includes('until'));
         const records = isUntilOurs ? answer.filter((record) => !(prop(record, timeKey) > until)) : answer;
         // An exchange that was told the start may count by another time.
         const recent = picks.includes('since')
@@ -151,7 +152,14 @@ export function guardLists(prototype: Dict, base: Dict): void {
       if (name === 'fetchOpenOrders') return askOnce(true);
       // What is known of a list may depend on the market.
       if (isWhole) await this.loadMarkets();
-      if (!isWhole || !this.hasHistory(name, subject, params)) return finish(await askOnce());
+      if (!isWhole || !this.hasHistory(name, subject, params)) {
+        const records = await askOnce();
+        const first = firstCandleOf(this, name, terms);
+        const isTooEarly = since < first && records?.length === 0 && until === undefined;
+        if (!isTooEarly || isOnePage || isWhole) return finish(records);
+        terms.since = first;
+        return askOnce();
+      }
       const readAsEver = async () => this.sortBy(await askOnce(true), timeKeyOf(name));
       const call: ListCall = { hasUnreadEnd: false, limit, otherwise: readAsEver };
       const others = { ...this.omit(terms, names[0]!, 'since', 'limit'), ...params };
@@ -177,6 +185,13 @@ function chosenPositions(exchange: SinglesLink, positions: Dict[], since: Int, l
   const inOrder = exchange.sortBy(positions, tellsChange ? 'lastUpdateTimestamp' : 'timestamp', isLatest);
   const chosen = new Set(inOrder.slice(0, limit));
   return positions.filter((position) => chosen.has(position));
+}
+
+/** From when on the first candle of a market opens, which is before its first trade; never, if that is not known. */
+function firstCandleOf(exchange: SinglesLink, name: string, { symbol, timeframe = '1m' }: Dict): number {
+  const created = name === 'fetchOHLCV' ? exchange.markets?.[symbol]?.created : undefined;
+  if (!isGiven(created) || created! > exchange.milliseconds()) return -Infinity;
+  return created! - exchange.parseTimeframe(timeframe) * 1000 + 1;
 }
 
 function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {

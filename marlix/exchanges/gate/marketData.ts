@@ -159,6 +159,7 @@ export class GateMarketData extends GateBalance {
       defaultLimit: limit,
       inSeconds: true,
       endsAtLastOpen: true,
+      startsAtOpening: true,
       stopsAtNow: true,
       cutsLongRange: true,
     });

@@ -10,6 +10,8 @@ test.each<[asked: Dict, terms: Dict, startAndEnd: number[]]>([
   [{}, {}, [900, 1000]],
   [{ limit: 500 }, { maxLimit: 200 }, [800, 1000]],
   [{ until: 500, limit: 10 }, { endsAtLastOpen: true }, [491, 500]],
+  [{ until: 500.5, limit: 10 }, { endsAtLastOpen: true, startsAtOpening: true }, [491, 500.5]],
+  [{ until: 1500, limit: 10 }, {}, [990, 1000]],
   [{ since: 0 }, {}, [0, 100]],
   [{ since: 950 }, {}, [950, 1050]],
   [{ since: 950 }, { stopsAtNow: true }, [950, 1000]],
@@ -30,6 +32,14 @@ test('a range of a history stays whole, or what lies behind the cut would pass f
   const params = asListCall({ until: 700 * minute }, { hasUnreadEnd: false, since: 0 });
   const terms = { defaultLimit: 100, cutsLongRange: true };
   expect(exchange.candleWindow('1m', 100 * minute, undefined, params, terms).end).toBe(700 * minute);
+});
+
+test.each([
+  [{}, 10],
+  [{ roundsStartUp: true }, 11],
+])('a start between two seconds becomes a whole one with %j', (terms, start) => {
+  const window = exchange.candleWindow('1m', 10_001, 1, {}, { defaultLimit: 1, inSeconds: true, ...terms });
+  expect(window.start).toBe(start);
 });
 
 test('a window in seconds has whole ones, and its end leaves the parameters', () => {

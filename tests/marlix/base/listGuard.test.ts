@@ -90,7 +90,7 @@ class venue extends Exchange {
     return this.privateGetRecords({ ...request, ...query });
   }
 
-  override async fetchOHLCV(..._terms: Parameters<Exchange['fetchOHLCV']>) {
+  override async fetchOHLCV(..._terms: Parameters<Exchange['fetchOHLCV']>): Promise<any[]> {
     return [];
   }
 }
@@ -299,6 +299,36 @@ test('candles of a price that the exchange lacks are refused', async () => {
   const exchange = new venue();
   expect(await exchange.fetchOHLCV('A/B', '1m', 0, 1, { price: 'mark' })).toEqual([]);
   await expect(exchange.fetchOHLCV('A/B', '1m', 0, 1, { price: 'index' })).rejects.toThrow(NotSupported);
+});
+
+test('a start before the first candle gives the first ones, and none comes that began after the end', async () => {
+  const hour = 3_600_000;
+  const now = 1000.5 * hour;
+  const asked: number[] = [];
+  /** Its exchange gives the candles of 10 hours from a start on, the running one included, and knows no end. */
+  class young extends venue {
+    override async fetchOHLCV(...[, , since = 0]: Parameters<Exchange['fetchOHLCV']>): Promise<any[]> {
+      asked.push(since);
+      const openings = Array.from({ length: 10 }, (_, index) => Math.ceil(since / hour) + index);
+      return openings
+        .filter((time) => time >= 990 && time <= 1000)
+        .map((time) => [time * hour, 1, 1, 1, 1, 1]);
+    }
+  }
+  const exchange = new young({ milliseconds: () => now });
+  exchange.markets = { 'A/B': { created: 990.3 * hour } } as any;
+  const openings = async (since: number, limit?: number, params?: Dict) =>
+    (await exchange.fetchOHLCV('A/B', '1h', since * hour, limit, params)).map(([time]) => time! / hour);
+
+  expect(await openings(5, 2)).toEqual([990, 991]);
+  expect(asked).toEqual([5 * hour, 989.3 * hour + 1]);
+  expect(await openings(998, undefined, { until: 1000 * hour - 1 })).toEqual([998, 999]);
+  asked.length = 0;
+  // A loop from the last candle on ends, and so does one over a market that has not begun.
+  expect(await openings(1000.1)).toEqual([]);
+  exchange.markets!['A/B']!.created = 1001 * hour;
+  expect(await openings(5)).toEqual([]);
+  expect(asked).toEqual([1000.1 * hour, 5 * hour]);
 });
 
 test('a ledger that a subclass hands on has each side of a trade once, and its limit counts trades', async () => {

@@ -193,10 +193,10 @@ testAdapter(backpack, credentials, markets, {
       exchange.fetchMarkOHLCV('SOL/USDC:USDC', '1h', undefined, undefined, { until: 1_000_000_999 }),
     dialogue: {
       'GET /api/v1/klines?endTime=1000000&interval=1h&priceType=Mark&startTime=640000&symbol=SOL_USDC_PERP': [
-        { start: '2025-01-01 00:00:00', open: '1', high: '4', low: '0.5', close: '2', volume: '7' },
+        { start: '1970-01-12 13:00:00', open: '1', high: '4', low: '0.5', close: '2', volume: '7' },
       ],
     },
-    returns: [[Date.UTC(2025, 0, 1), 1, 4, 0.5, 2, 7]],
+    returns: [[Date.UTC(1970, 0, 12, 13), 1, 4, 0.5, 2, 7]],
   },
   'a whole history of them is asked for by its range': {
     call: (exchange) => exchange.fetchOHLCV('SOL/USDC', '1h', now, 1, { paginate: true }),

@@ -202,12 +202,13 @@ testAdapter(zebpay, credentials, markets, {
     returns: [{ id: 't1', order: 'o1' }],
   },
   'spot candles come by minutes, within a range, and may be timed in seconds': {
-    call: (exchange) => exchange.fetchOHLCV(spot, '4h', now - 9, undefined, { until: now }),
+    call: (exchange) => exchange.fetchOHLCV(spot, '4h', now - 9, undefined, { until: 1800000000000 }),
     dialogue: {
-      [`GET /api/v2/market/klines?symbol=BTC-INR&interval=240&startTime=${now - 9}&endTime=${now}`]: ok([
-        [now - 5, '1', '4', '1', '2', '7'],
-        [1800000000, '2', '4', '1', '2', '7'],
-      ]),
+      [`GET /api/v2/market/klines?symbol=BTC-INR&interval=240&startTime=${now - 9}&endTime=1800000000000`]:
+        ok([
+          [now - 5, '1', '4', '1', '2', '7'],
+          [1800000000, '2', '4', '1', '2', '7'],
+        ]),
     },
     returns: [
       [now - 5, 1, 4, 1, 2, 7],

@@ -9,8 +9,12 @@ interface WindowTerms {
   maxLimit?: number;
   /** Times come in whole seconds, not in milliseconds. */
   inSeconds?: boolean;
+  /** A start between two seconds is the later one: the earlier one may be the opening of a candle that began before it. */
+  roundsStartUp?: boolean;
   /** The end is the opening of the last candle, not its close. */
   endsAtLastOpen?: boolean;
+  /** A start that is worked out is an opening, counted from that of the candle in which the range ends. */
+  startsAtOpening?: boolean;
   /** An end that is worked out lies just before the candle after the last one. */
   endsInLastCandle?: boolean;
   /** An end that is worked out does not lie in the future. */
@@ -36,13 +40,20 @@ export class CandlesLink extends OrderBooksLink {
   candleWindow(timeframe: string, since: Int, limit: Int, params: Dict, terms: WindowTerms): CandleWindow {
     const inUnit = (time: number) => (terms.inSeconds ? Math.floor(time / 1000) : time);
     const [untilMs, query] = this.handleParamInteger2(params, 'until', 'till');
-    const until = untilMs === undefined ? undefined : inUnit(untilMs);
     const now = inUnit(this.milliseconds());
+    const isFromStart = this.valueIsDefined(since);
+    const given = untilMs === undefined ? undefined : inUnit(untilMs);
+    // The newest candles before an end that is still to come are the newest of all.
+    const until = !isFromStart && given! > now ? undefined : given;
     const count = Math.min(limit ?? terms.defaultLimit, terms.maxLimit ?? Infinity);
-    const span = inUnit(this.parseTimeframe(timeframe) * 1000) * (terms.endsAtLastOpen ? count - 1 : count);
-    const start = this.valueIsDefined(since) ? inUnit(since!) : (until ?? now) - span;
+    const length = inUnit(this.parseTimeframe(timeframe) * 1000);
+    const span = length * (terms.endsAtLastOpen ? count - 1 : count);
+    const last = until ?? now;
+    const lead = terms.startsAtOpening ? last % length : 0;
+    const first = terms.roundsStartUp && terms.inSeconds ? Math.ceil(since! / 1000) : inUnit(since!);
+    const start = isFromStart ? first : last - lead - span;
     const reach = Math.min(
-      start + span - (terms.endsInLastCandle ? 1 : 0),
+      (isFromStart ? start + span : last) - (terms.endsInLastCandle ? 1 : 0),
       terms.stopsAtNow ? now : Infinity,
     );
     const cutsRange = terms.cutsLongRange && listCallOf([params])?.since === undefined;

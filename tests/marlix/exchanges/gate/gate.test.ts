@@ -328,7 +328,7 @@ testAdapter(gate, credentials, markets, {
     call: (exchange) =>
       exchange.fetchMarkOHLCV('BTC/USDT:USDT', '1w', undefined, 2, { until: Date.UTC(2025, 0, 1) }),
     dialogue: {
-      'GET /api/v4/futures/usdt/candlesticks?contract=mark_BTC_USDT&interval=7d&from=1735084800&to=1735689600':
+      'GET /api/v4/futures/usdt/candlesticks?contract=mark_BTC_USDT&interval=7d&from=1734566400&to=1735689600':
         [{ t: 1735084800, o: '1', h: '4', l: '0.5', c: '2', v: 7 }],
     },
     returns: [[1735084800000, 1, 4, 0.5, 2, 7]],
