@@ -48,7 +48,7 @@ const blueprints = new WeakMap<Function, Blueprint>();
 const additions = new WeakSet<object>();
 
 /** Long tables that nobody writes to: all instances of a class share them. */
-const sharedTables = new Set(['api', 'exceptions', 'httpExceptions']);
+const sharedTables = new Set(['api', 'exceptions', 'httpExceptions', 'rateLimits']);
 
 /**
  * One interface to any exchange. An adapter is its description (`describe`) and the operations,

@@ -20,17 +20,23 @@ export interface ThrottlerConfig {
   rateLimit?: number;
 }
 
+/** A request on its way through one line after the other. Rolling windows count it from when it has left the last. */
+export class Passage {
+  leftAt = Infinity;
+  readonly lines: Throttler[] = [];
+
+  end(): void {
+    this.leftAt = performance.now();
+    for (const line of this.lines) line.lookAgain();
+  }
+}
+
 /** Releases waiting requests in the order of their arrival, as fast as the rate limit allows. */
 export class Throttler {
   config: ThrottlerConfig;
   running = false;
-  private readonly queue: {
-    release: () => void;
-    cost: number;
-    restMs: number;
-    lastWait?: (() => Promise<void>) | undefined;
-  }[] = [];
-  private admitted: { timestamp: number; cost: number }[] = [];
+  private readonly queue: { release: () => void; cost: number; restMs: number; passage?: Passage }[] = [];
+  private admitted: { passage: { leftAt: number }; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
 
@@ -50,15 +56,23 @@ export class Throttler {
     }
   }
 
-  /**
-   * Resolves when the request may go; the next one waits for so many milliseconds at least. With `lastWait`, it stands in
-   * another line after a rolling window, which counts it from the end of that.
-   */
-  throttle(cost = this.config.cost, restMs = 0, lastWait?: () => Promise<void>): Promise<void> {
+  /** Resolves when the request may go; the next one waits for so many milliseconds at least. */
+  throttle(cost = this.config.cost, restMs = 0, passage?: Passage): Promise<void> {
     return new Promise((release) => {
-      this.queue.push({ release, cost, restMs, lastWait });
+      this.queue.push({ release, cost, restMs, ...(passage && { passage }) });
       if (!this.running) void this.run();
     });
+  }
+
+  /**
+   * The same for one line of several. With room, there is nothing to wait for: a later request that does not stand in this
+   * line would else overtake. What costs nothing only waits for those before it.
+   */
+  enter(cost: number, passage: Passage): Promise<void> | undefined {
+    passage.lines.push(this);
+    if (this.queue.length > 0 || !(cost === 0 || this.hasRoom(cost))) return this.throttle(cost, 0, passage);
+    this.admit(cost, passage);
+    return undefined;
   }
 
   /** Lets everybody go at once, for what they wait with is no longer wanted. */
@@ -67,22 +81,46 @@ export class Throttler {
     this.endPause?.();
   }
 
+  /** A request that it counts has left. */
+  lookAgain(): void {
+    if (!this.isLeaky) this.endPause?.();
+  }
+
+  private get isLeaky(): boolean {
+    return this.config.algorithm === 'leakyBucket';
+  }
+
+  private hasRoom(cost: number): boolean {
+    if (this.isLeaky) return this.config.tokens >= 0;
+    const start = performance.now() - this.config.windowSize;
+    this.admitted = this.admitted.filter(({ passage }) => passage.leftAt > start);
+    const weight = this.admitted.reduce((sum, entry) => sum + entry.cost, 0);
+    // A request heavier than a whole window would otherwise wait for ever.
+    return this.admitted.length === 0 || weight + cost <= this.config.maxWeight!;
+  }
+
+  private admit(cost: number, passage: { leftAt: number } = { leftAt: performance.now() }): void {
+    if (this.isLeaky) this.config.tokens -= cost;
+    else this.admitted.push({ passage, cost });
+  }
+
   private async run(): Promise<void> {
     this.running = true;
     // Idle time between two bursts earns no tokens.
     this.lastRefill = performance.now();
     for (let head = this.queue[0]; head; head = this.queue[0]) {
-      if (this.config.algorithm === 'leakyBucket') await this.payTokens(head.cost);
-      else await this.enterWindow(head.cost, head.lastWait);
+      const { cost, restMs, passage } = head;
+      if (cost > 0 || !passage) await (this.isLeaky ? this.awaitTokens() : this.awaitRoom(cost));
+      this.admit(cost, passage);
       if (this.queue[0] === head) this.queue.shift();
       head.release();
       // The released request gets as far as its first wait before the next one goes.
-      await (head.restMs > 0 ? this.pause(head.restMs) : sleep(0));
+      await (restMs > 0 ? this.pause(restMs) : sleep(0));
     }
     this.running = false;
   }
 
-  private async payTokens(cost: number): Promise<void> {
+  private async awaitTokens(): Promise<void> {
     const { config } = this;
     const stepMs = Math.max(config.delay * 1000, 1);
     while (config.tokens < 0 && this.queue.length > 0) {
@@ -95,29 +133,19 @@ export class Throttler {
       config.tokens = Math.min(refilled, config.capacity);
       this.lastRefill = now;
     }
-    config.tokens -= cost;
   }
 
-  private async enterWindow(cost: number, lastWait?: () => Promise<void>): Promise<void> {
-    const { windowSize, maxWeight = 0 } = this.config;
-    while (this.queue.length > 0) {
-      const now = performance.now();
-      this.admitted = this.admitted.filter(({ timestamp }) => timestamp > now - windowSize);
-      const weight = this.admitted.reduce((sum, entry) => sum + entry.cost, 0);
-      const oldest = this.admitted[0];
-      // A request heavier than a whole window would otherwise wait for ever.
-      if (!oldest || weight + cost <= maxWeight) {
-        await lastWait?.();
-        this.admitted.push({ timestamp: lastWait ? performance.now() : now, cost });
-        return;
-      }
-      await this.pause(oldest.timestamp + windowSize - now);
+  private async awaitRoom(cost: number): Promise<void> {
+    while (this.queue.length > 0 && !this.hasRoom(cost)) {
+      const oldest = Math.min(...this.admitted.map(({ passage }) => passage.leftAt));
+      await this.pause(oldest + this.config.windowSize - performance.now());
     }
   }
 
   private pause(ms: number): Promise<void> {
     return new Promise((resolve) => {
-      const cancel = setTimeout_safe(resolve, ms);
+      // While all requests stand in later lines, only the end of a passage tells more.
+      const cancel = ms < Infinity ? setTimeout_safe(resolve, ms) : () => {};
       this.endPause = () => {
         cancel();
         resolve();

@@ -2,7 +2,6 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict } from '../../base/records.ts';
 import { Throttler } from '../../base/throttler.ts';
@@ -14,7 +13,6 @@ import {
   streamKeyRequest,
   withTimeWindow,
 } from '../../protocols/binance/signature.ts';
-import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
 import { engineRefusals, exceptions } from './errors.ts';
 import { features } from './features.ts';
@@ -164,16 +162,6 @@ export class BinanceCore extends BinanceApi {
 
   override nonce(): number {
     return this.exchangeMilliseconds();
-  }
-
-  override calculateRateLimiterCost(
-    group: string | string[],
-    method: string,
-    path: string,
-    params: Params,
-    config: Dict = {},
-  ): number {
-    return weightOf(config, params);
   }
 
   override initThrottler(): void {

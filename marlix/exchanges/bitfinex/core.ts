@@ -5,8 +5,8 @@ import { BadResponse, ExchangeError, InvalidOrder, RateLimitExceeded } from '../
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { DECIMAL_PLACES, ROUND, SIGNIFICANT_DIGITS, TRUNCATE } from '../../base/precision.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, ExchangeStatus, Str } from '../../base/records.ts';
-import { Throttler } from '../../base/throttler.ts';
 import { api } from './endpoints.ts';
 import { features } from './features.ts';
 import { commonCurrencies, listRules, options, tradingFees } from './options.ts';
@@ -36,17 +36,26 @@ const PRICE_PLACES = 8;
 
 const USUAL_COST = 2.7;
 
-/** The endpoints that the exchange limits more than the others, each by itself. */
-const limitedPaths = [api.public.get, api.private.post]
-  .flatMap((costs) => Object.entries(costs))
-  .flatMap(([path, cost]) => (cost > USUAL_COST ? path : []));
+/**
+ * The endpoints that the exchange limits more than the others, each by itself: costs of 240 fill a minute. No order waits
+ * for them. Signed requests go one by one all the same, for nonces must arrive in order.
+ */
+const isLimited = ({ cost }: PacedRequest) => cost > USUAL_COST;
+const by = ({ path }: PacedRequest) => path;
+const rateLimits: RateLimit[] = [
+  { of: isLimited, most: 240, by },
+  {
+    of: (request) => isLimited(request) && request.group === 'public',
+    weight: USUAL_COST,
+    by,
+    apart: true,
+  },
+];
 
 const platformStatuses = { '1': 'ok', '0': 'maintenance' };
 
 /** First link: description, precision, signing and errors. */
 export class BitfinexCore extends BitfinexApi {
-  declare ownLines: Map<string, { minute: Throttler; pace: Throttler }>;
-
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'bitfinex',
@@ -54,6 +63,7 @@ export class BitfinexCore extends BitfinexApi {
       countries: ['VG'],
       version: 'v2',
       rateLimit: 250,
+      rateLimits,
       certified: false,
       pro: true,
       precisionMode: SIGNIFICANT_DIGITS,
@@ -115,24 +125,9 @@ export class BitfinexCore extends BitfinexApi {
     });
   }
 
-  override initThrottler(): void {
-    super.initThrottler();
-    // Costs of 240 fill a minute. The window is a second longer, for requests do not all travel equally fast.
-    const terms = { algorithm: 'rollingWindow', windowSize: 244 * this.rateLimit, maxWeight: 240 };
-    this.ownLines = new Map(
-      limitedPaths.map((path) => [
-        path,
-        { minute: new Throttler(terms), pace: new Throttler(this.tokenBucket!) },
-      ]),
-    );
-  }
-
-  /** No order waits for these endpoints. Signed requests go one by one all the same, for nonces must arrive in order. */
-  override async throttle(cost?: number, path = ''): Promise<void> {
-    const line = this.ownLines.get(path);
-    if (line === undefined) return super.throttle(cost, path);
-    const pace = path.startsWith('auth/') ? this.throttler : line.pace;
-    await line.minute.throttle(cost, 0, () => pace.throttle(cost && Math.min(cost, USUAL_COST)));
+  /** In the common line, a request never counts more than the usual ones. */
+  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
+    return super.throttle(request && cost ? Math.min(cost, USUAL_COST) : cost, path, request);
   }
 
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {

@@ -2,12 +2,10 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import { signedQueryRequest } from '../../protocols/binance/signature.ts';
-import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
 import { exceptions } from './errors.ts';
 import { features } from './features.ts';
@@ -91,16 +89,6 @@ export class BitrueCore extends BitrueApi {
 
   override nonce(): number {
     return this.exchangeMilliseconds();
-  }
-
-  override calculateRateLimiterCost(
-    group: string | string[],
-    method: string,
-    path: string,
-    params: Params,
-    config: Dict = {},
-  ): number {
-    return weightOf(config, params);
   }
 
   /** The group "open", which holds the keys of the user's stream, signs like spot. */

@@ -3,9 +3,9 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { BadRequest, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
-import type { Params } from '../../base/exchange/setup/settings.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
-import { Throttler } from '../../base/throttler.ts';
+import { isPlain } from '../../base/support/index.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -38,8 +38,33 @@ const LONGEST_RANGE = 30 * 24 * 60 * 60;
 /** With a clock that is further off, no request is accepted. */
 const SLOWEST_CLOCK_MS = 60_000;
 
-/** In each spot market, 10 orders and amendments a second, and some time for requests that overtake each other. */
-const ordersOfPair = { algorithm: 'rollingWindow', windowSize: 1100, rateLimit: 110 };
+const isCancel = ({ method, path }: PacedRequest) => method === 'DELETE' || path.startsWith('cancel');
+
+/**
+ * The spot markets in which a request places or amends orders, or cancels those that may still wait there: a cancel by the
+ * exchange's own id comes after its order anyhow.
+ */
+function pairsOf(request: PacedRequest): string[] | undefined {
+  const orders: any[] = [request.params].flat().filter(isPlain);
+  const ofAllMarkets = request.path === 'orders' && isCancel(request) && !orders[0]?.currency_pair;
+  if (ofAllMarkets) return undefined;
+  const waiting = isCancel(request)
+    ? orders.filter(({ id, order_id = id }) => !/^\d+$/.test(order_id))
+    : // Queries name neither an amount nor a price.
+      orders.filter(({ amount, price }) => (amount ?? price) !== undefined);
+  return [...new Set(waiting.flatMap(({ currency_pair }) => currency_pair ?? []))].map(String);
+}
+
+const rateLimits: RateLimit[] = [
+  { of: /^POST private withdrawals withdrawals$/, most: 1, per: 3000, apart: true },
+  {
+    of: /^(POST|PATCH|DELETE) private spot (\w+_)?orders/,
+    most: 10,
+    per: 1000,
+    weight: (request) => (isCancel(request) ? 0 : 1),
+    by: pairsOf,
+  },
+];
 
 /** Of a range that holds more, the exchange gives the newest records. */
 const timed = { most: 1000, picks: 'since' };
@@ -72,9 +97,6 @@ const productOfSymbol = (symbol: string) => {
 
 /** First link: the description, signed requests, and what requests of all topics have in common. */
 export class GateCore extends GateApi {
-  /** By spot pair. */
-  declare orderThrottlers: Map<string, Throttler>;
-
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'gate',
@@ -83,6 +105,7 @@ export class GateCore extends GateApi {
       version: 'v4',
       rateLimit: 50,
       rollingWindowSize: 5000,
+      rateLimits,
       certified: true,
       pro: true,
       optionName,
@@ -310,30 +333,6 @@ export class GateCore extends GateApi {
   protected withKnownCost<Entry extends Order | Trade>(record: Entry): Entry {
     const isListed = this.markets?.[record.symbol!]?.contract;
     return isListed ? record : { ...record, cost: undefined };
-  }
-
-  override initThrottler(): void {
-    super.initThrottler();
-    this.orderThrottlers = new Map();
-  }
-
-  /** Orders and amendments on spot also wait for those of the same pair. */
-  protected override async awaitTurn(cost: number, params: Params, path = ''): Promise<void> {
-    await super.awaitTurn(cost, params, path);
-    // Amendments of contracts name a pair, too.
-    if (!path.includes('orders') || path.includes('{settle}')) return;
-    // Queries and cancels name neither an amount nor a price.
-    const orders = this.recordsOf([params].flat()).filter(
-      ({ amount, price }) => (amount ?? price) !== undefined,
-    );
-    const pairs = new Set(orders.flatMap((order) => this.safeText(order, 'currency_pair') ?? []));
-    await Promise.all([...pairs].map((pair) => this.orderThrottlerOf(pair).throttle()));
-  }
-
-  private orderThrottlerOf(pair: string): Throttler {
-    const throttler = this.orderThrottlers.get(pair) ?? new Throttler(ordersOfPair);
-    this.orderThrottlers.set(pair, throttler);
-    return throttler;
   }
 
   override nonce(): number {

@@ -2,7 +2,7 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
-import type { Params } from '../../base/exchange/setup/settings.ts';
+import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict, Str } from '../../base/records.ts';
 import { Throttler } from '../../base/throttler.ts';
 import { api, errorTexts, features, listRules, options, recordsPerWeight, timeframes } from './tables.ts';
@@ -11,14 +11,14 @@ import { api, errorTexts, features, listRules, options, recordsPerWeight, timefr
 export interface HyperliquidApi extends Endpoints<typeof api> {}
 export class HyperliquidApi extends EthereumExchange {}
 
-const MINUTE = 60_000;
-
-/** What long lists may weigh in a minute. The exchange allows 1,200 in all: the rest is for orders and what they need. */
-const WEIGHT_OF_LISTS = 800;
+/** So much may weigh in a minute, and a second for requests that travel unequally fast. */
+const withinMinute = (maxWeight: number) =>
+  new Throttler({ algorithm: 'rollingWindow', windowSize: 61_000, maxWeight });
 
 /** First link: description, transport, errors, and whose account a call is about. */
 export class HyperliquidCore extends HyperliquidApi {
   declare listThrottler: Throttler;
+  declare readThrottler: Throttler;
   /** How many records the last list of each type had. */
   declare listLengths: Map<string, number>;
 
@@ -126,18 +126,23 @@ export class HyperliquidCore extends HyperliquidApi {
 
   override initThrottler(): void {
     super.initThrottler();
-    const rateLimit = MINUTE / WEIGHT_OF_LISTS;
-    this.listThrottler = new Throttler({ algorithm: 'rollingWindow', windowSize: MINUTE, rateLimit });
+    this.listThrottler = withinMinute(800);
+    // The exchange allows 1,200 in all: the rest is for orders.
+    this.readThrottler = withinMinute(1140);
     this.listLengths = new Map();
   }
 
-  /** The longer a list, the more it weighs. It waits for that apart from the common line, so that no order waits, too. */
-  protected override async awaitTurn(cost: number, params: Params, path?: string): Promise<void> {
-    await super.awaitTurn(cost, params, path);
-    const type = this.safeString(params, 'type', '');
+  /** What is read waits for its own limits after the common line, so that no order waits, too. */
+  protected override async awaitTurn(request: PacedRequest): Promise<void> {
+    await super.awaitTurn(request);
+    const type = this.safeString(request.params, 'type', '');
+    // The first order needs it.
+    if (request.path !== 'info' || type === 'userAbstraction') return;
     const records = this.safeNumber(recordsPerWeight, type);
-    // Only the answer tells how long it is: it is taken to be as long as the last one.
-    if (records) await this.listThrottler.throttle(20 + (this.listLengths.get(type) ?? 0) / records);
+    // The longer a list, the more it weighs. Only the answer tells: it is taken to be as long as the last one.
+    const weight = records ? 20 + (this.listLengths.get(type) ?? 0) / records : request.cost;
+    if (records) await this.listThrottler.throttle(weight);
+    await this.readThrottler.throttle(weight);
   }
 
   override async request(...call: Parameters<HyperliquidApi['request']>): Promise<any> {

@@ -7,7 +7,6 @@ import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
 import { Throttler } from '../../base/throttler.ts';
 import { quoteLongIntegers } from '../../base/support/longIntegers.ts';
-import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
@@ -279,7 +278,7 @@ export class KucoinCore extends KucoinApi {
     config: Dict = {},
   ): number {
     const ofVersion = this.safeNumber(config, this.versionOf(group, method, path, params));
-    return ofVersion ?? weightOf(config, params);
+    return ofVersion ?? super.calculateRateLimiterCost(group, method, path, params, config);
   }
 
   private versionOf(group: string, method: string, path: string, params: Params): string {

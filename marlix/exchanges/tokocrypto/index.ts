@@ -2,7 +2,6 @@ import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts'
 import type { Endpoints } from '../../base/endpoints.ts';
 import { InvalidOrder, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
-import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type {
   Currency,
@@ -25,7 +24,6 @@ import type {
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import { parseMarketRules } from '../../protocols/records/marketFilters.ts';
 import { signedQueryRequest, streamKeyRequest, withTimeWindow } from '../../protocols/binance/signature.ts';
-import { weightOf } from '../../protocols/binance/requestWeights.ts';
 import {
   api,
   codesOfTimesInForce,
@@ -595,16 +593,6 @@ export class tokocrypto extends TokocryptoApi {
 
   override nonce(): number {
     return this.exchangeMilliseconds();
-  }
-
-  override calculateRateLimiterCost(
-    group: string | string[],
-    method: string,
-    path: string,
-    params: Params,
-    config: Dict = {},
-  ): number {
-    return weightOf(config, params);
   }
 
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {

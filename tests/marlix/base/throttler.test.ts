@@ -50,19 +50,6 @@ test('a request may ask for a rest after it, beside the window', async () => {
   expect(times).toEqual([0, 200, 400]);
 });
 
-test('a window counts a request from when it leaves its last line', async () => {
-  const [minute, common] = [new Throttler(rolling), new Throttler(leaky(100))];
-  const start = Date.now();
-  const times: number[] = [];
-  for (let call = 0; call < 3; call++) void common.throttle(1);
-  for (let call = 0; call < 6; call++)
-    void minute.throttle(1, 0, () => common.throttle(1)).then(() => times.push(Date.now() - start));
-  await vi.runAllTimersAsync();
-  expect(times[0]).toBeGreaterThanOrEqual(300);
-  expect(times[4]! - times[0]!).toBeGreaterThanOrEqual(1000);
-  expect(times[5]! - times[1]!).toBeGreaterThanOrEqual(1000);
-});
-
 test('idle time earns nothing: the debt of a burst is still paid after a pause', async () => {
   const throttler = new Throttler(leaky(2000));
   await releaseTimes(throttler, [1, 1]);

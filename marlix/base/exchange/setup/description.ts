@@ -17,6 +17,7 @@ import type {
   Str,
   Strings,
 } from '../../records.ts';
+import type { RateLimit } from '../../rateLimits.ts';
 import type { Throttler } from '../../throttler.ts';
 import { redact } from '../../redact.ts';
 import { toolbox, type Toolbox } from '../../toolbox.ts';
@@ -75,6 +76,8 @@ export class DescriptionLink {
   rateLimit = 2000;
   rollingWindowSize = 0;
   rateLimiterAlgorithm = 'leakyBucket';
+  /** What the exchange limits apart from the common line, in the order in which requests wait for it. */
+  rateLimits: RateLimit[] = [];
   tokenBucket: Dict | undefined;
   throttler!: Throttler;
   MAX_VALUE = Number.MAX_VALUE;

@@ -1,6 +1,8 @@
 import { ExchangeError, NotSupported } from '../../errors.ts';
 import type { Dict } from '../../records.ts';
 import { capitalize, isDictionary } from '../../support/index.ts';
+import { RateLimitLines, type PacedRequest } from '../../rateLimits.ts';
+import { weightOf } from '../../requestWeights.ts';
 import { Throttler } from '../../throttler.ts';
 import type { Params } from '../setup/settings.ts';
 import { SetUpsLink } from '../setup/setUps.ts';
@@ -9,6 +11,8 @@ const httpMethod = /^(get|post|put|delete|head|patch)$/i;
 
 /** Makes an operation of every entry of the endpoint table, and paces their requests. */
 export class EndpointsLink extends SetUpsLink {
+  #rateLimitLines: RateLimitLines | undefined;
+
   /** The operations become members of the target, usually a class's prototype: every instance shares them. */
   defineRestApi(api: Dict, methodName: string, groupPath: string[] = [], target: object = this): void {
     for (const [key, entry] of Object.entries(api)) {
@@ -94,11 +98,18 @@ export class EndpointsLink extends SetUpsLink {
 
   initThrottler(): void {
     this.throttler = new Throttler(this.tokenBucket!);
+    this.#rateLimitLines = undefined;
   }
 
-  /** Resolves when a request of this cost may go. Adapters let those to some paths wait by themselves. */
-  throttle(cost?: number, path?: string): Promise<void> {
-    return this.throttler.throttle(cost);
+  protected get rateLimitLines(): RateLimitLines {
+    const { rateLimits, rateLimit, tokenBucket = {} } = this;
+    return (this.#rateLimitLines ??= new RateLimitLines(rateLimits, { rateLimit, tokenBucket }));
+  }
+
+  /** Resolves when a request of this cost may go. What is known of the request itself tells for which other limits it waits. */
+  throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
+    if (!request || this.rateLimits.length === 0) return this.throttler.throttle(cost);
+    return this.rateLimitLines.pass(request, () => this.throttler.throttle(cost));
   }
 
   calculateRateLimiterCost(
@@ -108,6 +119,6 @@ export class EndpointsLink extends SetUpsLink {
     params: Params,
     config: Dict = {},
   ): number {
-    return this.safeNumber(config, 'cost', 1);
+    return weightOf(config, params);
   }
 }

@@ -86,7 +86,8 @@ export class RequestsLink extends TurnsLink {
     const passage = this.beginPassage(path, api, method, params, config);
     try {
       if (this.enableRateLimit) {
-        await this.awaitTurn(this.calculateRateLimiterCost(api, method, path, params, config), params, path);
+        const cost = this.calculateRateLimiterCost(api, method, path, params, config);
+        await this.awaitTurn({ method, group: [api].flat().join(' '), path, params, cost });
       }
       return await this.sendRepeatedly(path, api, params, passage, (request) => {
         this.refuseUnwanted(params);

@@ -1,4 +1,5 @@
 import { UnsubscribeError } from '../../errors.ts';
+import type { PacedRequest } from '../../rateLimits.ts';
 import type { Dict } from '../../records.ts';
 import type { Params } from '../setup/settings.ts';
 import { RetriesLink } from './retries.ts';
@@ -13,19 +14,24 @@ export const isPatient = (params: Params): boolean => wantedIn(params) !== undef
 
 /** When a request may go. */
 export class TurnsLink extends RetriesLink {
-  /** Settles when the last of the patient requests has had its turn. */
-  #patientLine: Promise<void> = Promise.resolve();
+  /** By the limits that hold them: when the last of the patient requests has had its turn. */
+  readonly #patientLines = new Map<string, Promise<void>>();
 
-  /** Patient requests come to the rate limit one by one, so that any other waits for one of them at most. */
-  protected awaitTurn(cost: number, params: Params, path?: string): Promise<void> {
+  /** Patient requests come to the rate limits one by one, so that any other waits for one of them at most. */
+  protected awaitTurn(request: PacedRequest): Promise<void> {
+    const { cost, path, params } = request;
     const isWanted = wantedIn(params);
-    if (!isWanted) return this.throttle(cost, path);
-    const turn = this.#patientLine.then(async () => {
+    if (!isWanted) return this.throttle(cost, path, request);
+    const line = String(this.rateLimitLines.placesOf(request));
+    const turn = (this.#patientLines.get(line) ?? Promise.resolve()).then(async () => {
       // While the last request is being paid off, one that comes later can still go first.
-      if (isWanted()) await this.throttle(0, path);
-      if (isWanted()) await this.throttle(cost, path);
+      if (isWanted()) await this.throttle(0, path, { ...request, looks: true });
+      if (isWanted()) await this.throttle(cost, path, request);
     });
-    this.#patientLine = turn.catch(() => {});
+    this.#patientLines.set(
+      line,
+      turn.catch(() => {}),
+    );
     return turn;
   }
 

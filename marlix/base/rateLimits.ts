@@ -1,0 +1,116 @@
+import { Passage, Throttler, type ThrottlerConfig } from './throttler.ts';
+
+/** What is known of a request when it asks for its turn. */
+export interface PacedRequest {
+  method: string;
+  /** Of the endpoint table; the parts of a nested one with a space between them. */
+  group: string;
+  path: string;
+  params: any;
+  /** By the endpoint table. */
+  cost: number;
+  /** It only waits until the line is free, and leaves its place to others. */
+  looks?: boolean;
+}
+
+/** A limit that the exchange has beside the common one, with its own figures. */
+export interface RateLimit {
+  /** Which requests it holds: by an expression for "METHOD group path", or by anything that is known of them. */
+  of: RegExp | ((request: PacedRequest) => boolean);
+  /**
+   * How much fits into `per` milliseconds. Alone, it is a cost, whose time follows `rateLimit`. Without both, requests go
+   * one by one at `rateLimit`.
+   */
+  most?: number;
+  per?: number;
+  /** What a request counts, if not 1, or without `per` its cost. With 0, it only waits for those before it. */
+  weight?: number | ((request: PacedRequest) => number);
+  /**
+   * What counts by itself, such as markets: one name for each order of a batch, each of which has the weight. A request
+   * without a name waits in the lines of all.
+   */
+  by?: (request: PacedRequest) => string | string[] | undefined;
+  /** These requests stay out of all later limits and of the common line. */
+  apart?: boolean;
+}
+
+/** The pace of the common line. */
+export interface CommonPace {
+  rateLimit: number;
+  tokenBucket: Partial<ThrottlerConfig>;
+}
+
+/** Requests travel unequally fast: a tenth more time, and at most so many milliseconds, keeps them from meeting there. */
+const LONGEST_RESERVE = 1000;
+
+/** The lines that an exchange's table of limits makes. */
+export class RateLimitLines {
+  /** For each limit, by what counts by itself. */
+  private readonly lines: Map<string, Throttler>[];
+  private readonly limits: RateLimit[];
+  private readonly pace: CommonPace;
+
+  constructor(limits: RateLimit[], pace: CommonPace) {
+    this.limits = limits;
+    this.pace = pace;
+    this.lines = limits.map(() => new Map());
+  }
+
+  /** Which limits hold the request; requests with the same ones stand in the same lines. */
+  placesOf(request: PacedRequest): number[] {
+    const places: number[] = [];
+    const line = `${request.method} ${request.group} ${request.path}`;
+    for (const [place, { of, apart }] of this.limits.entries()) {
+      if (!(of instanceof RegExp ? of.test(line) : of(request))) continue;
+      places.push(place);
+      if (apart) break;
+    }
+    return places;
+  }
+
+  /** Resolves when the request has passed its own lines and, unless it stands apart, the common one. */
+  async pass(request: PacedRequest, common: () => Promise<void>): Promise<void> {
+    const passage = new Passage();
+    try {
+      let isApart = false;
+      for (const place of this.placesOf(request)) {
+        const { weight = this.limits[place]!.per ? 1 : request.cost, apart = false } = this.limits[place]!;
+        const unit = typeof weight === 'function' ? weight(request) : weight;
+        for (const [line, count] of this.linesOf(place, request)) {
+          const wait = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
+          // Who waits for nothing keeps the place before later requests.
+          if (wait) await wait;
+        }
+        isApart = apart;
+      }
+      if (!isApart) await common();
+    } finally {
+      passage.end();
+    }
+  }
+
+  /** In the order of their names: else two batches would wait for each other for ever. */
+  private linesOf(place: number, request: PacedRequest): [line: Throttler, count: number][] {
+    const { by = () => '' } = this.limits[place]!;
+    const lines = this.lines[place]!;
+    const counts = new Map<string, number>();
+    for (const name of [by(request) ?? [...lines.keys()]].flat())
+      counts.set(name, (counts.get(name) ?? 0) + 1);
+    const names = [...counts.keys()].toSorted();
+    return names.map((name) => {
+      const line = lines.get(name) ?? new Throttler(this.configOf(this.limits[place]!));
+      lines.set(name, line);
+      return [line, counts.get(name)!];
+    });
+  }
+
+  private configOf({ most, per }: RateLimit): Partial<ThrottlerConfig> {
+    if (most === undefined) return this.pace.tokenBucket;
+    const time = per ?? most * this.pace.rateLimit;
+    return {
+      algorithm: 'rollingWindow',
+      windowSize: time + Math.min(time / 10, LONGEST_RESERVE),
+      maxWeight: most,
+    };
+  }
+}

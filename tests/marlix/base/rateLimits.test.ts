@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RateLimit } from '../../../marlix/base/rateLimits.ts';
+import { venue } from '../venue.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Sends requests such as "GET book" at once, and tells after how many tens of milliseconds each has left, in their order. */
+async function departures(rateLimits: RateLimit[], requests: [string, object?][], settings = {}) {
+  const exchange = new venue({ enableRateLimit: true, rateLimit: 100, rateLimits, ...settings });
+  const times: [string, number][] = [];
+  const start = Date.now();
+  exchange.fetch = async (url) => void times.push([new URL(url).pathname.slice(1), Date.now() - start]);
+  for (const [line, params = {}] of requests) {
+    const [method, path] = line.split(' ') as [string, string];
+    void exchange.request(path, 'rest', method, params);
+  }
+  await vi.runAllTimersAsync();
+  return times.map(([path, time]) => `${path} ${Math.floor(time / 10) * 10}`);
+}
+
+const times = (count: number, request: string, params?: object): [string, object?][] =>
+  Array.from({ length: count }, () => [request, params]);
+const of = /^GET rest book/;
+const marketsOf = ({ params }: { params: any }) => params.markets;
+
+test.each<[string, RateLimit[], [string, object?][], string[]]>([
+  [
+    'a figure has a tenth more time, and others do not wait for it',
+    [{ of, most: 2, per: 1000, apart: true }],
+    [...times(3, 'GET book'), ['POST order'], ['POST order']],
+    ['book 0', 'book 0', 'order 0', 'order 100', 'book 1100'],
+  ],
+  [
+    'it counts from when a request has left the common line, where nonces stay in order',
+    [{ of, most: 2, per: 1000 }],
+    [...times(3, 'POST order'), ...times(3, 'GET book')],
+    ['order 0', 'order 100', 'order 200', 'book 300', 'book 400', 'book 1500'],
+  ],
+  [
+    'a cost alone follows the common pace',
+    [{ of, most: 4, weight: 2, apart: true }],
+    times(4, 'GET book'),
+    ['book 0', 'book 0', 'book 440', 'book 440'],
+  ],
+  [
+    'without a figure, requests go one by one',
+    [{ of, apart: true }],
+    [...times(2, 'GET book'), ['POST order']],
+    ['book 0', 'order 0', 'book 100'],
+  ],
+  [
+    'each order of a batch counts in its market',
+    [{ of: /batch/, most: 2, per: 1000, by: marketsOf, apart: true }],
+    [
+      ['POST batch', { markets: ['A', 'A'] }],
+      ['POST batch', { markets: ['B', 'C'] }],
+      ['POST batch/late', { markets: ['B', 'A'] }],
+      ['POST batch/last', { markets: ['B'] }],
+    ],
+    ['batch 0', 'batch 0', 'batch/last 0', 'batch/late 1100'],
+  ],
+  [
+    'batches of the same markets do not wait for each other for ever',
+    [{ of: /batch/, most: 1, per: 1000, by: marketsOf, apart: true }],
+    [
+      ['POST batch', { markets: ['A', 'B'] }],
+      ['POST batch', { markets: ['B', 'A'] }],
+      ['POST batch', { markets: ['A', 'B'] }],
+    ],
+    ['batch 0', 'batch 1100', 'batch 2200'],
+  ],
+  [
+    'a cancel does not overtake the order that it may be for, named or not, and counts nothing',
+    [
+      {
+        of: /order|cancel/,
+        most: 1,
+        per: 1000,
+        by: marketsOf,
+        weight: ({ path }) => (path.startsWith('cancel') ? 0 : 1),
+        apart: true,
+      },
+    ],
+    [
+      ...times(2, 'POST order', { markets: 'A' }),
+      ['POST cancel/other', { markets: 'B' }],
+      ['POST cancel', { markets: 'A' }],
+      ['POST cancel/all'],
+      ['POST order/next', { markets: 'B' }],
+    ],
+    ['order 0', 'cancel/other 0', 'order/next 0', 'order 1100', 'cancel 1100', 'cancel/all 1100'],
+  ],
+])('%s', async (_, limits, requests, expected) => {
+  expect(await departures(limits, requests)).toEqual(expected);
+});
+
+test('with room in its line, an order leaves before the cancel that was asked for after it', async () => {
+  const limits: RateLimit[] = [{ of: /order/, most: 5, per: 1000 }];
+  expect(await departures(limits, [['POST order'], ['POST cancel']])).toEqual(['order 0', 'cancel 100']);
+});
+
+test("a program's own `throttle` sees every request, and without `enableRateLimit` nothing waits", async () => {
+  const costs: number[] = [];
+  const limits: RateLimit[] = [{ of, most: 1, per: 1000, apart: true }];
+  const requests = [...times(2, 'GET book'), ...times(2, 'POST order')];
+  const atOnce = ['book 0', 'book 0', 'order 0', 'order 0'];
+  expect(
+    await departures(limits, requests, { throttle: async (cost: number) => void costs.push(cost) }),
+  ).toEqual(atOnce);
+  expect(costs).toEqual([1, 1, 1, 1]);
+  expect(await departures(limits, requests, { enableRateLimit: false })).toEqual(atOnce);
+});
