@@ -66,6 +66,7 @@ export class Exchange extends SinglesLink {
     }
     const members = this as Dict;
     for (const [name, value] of blueprint) members[name] = sharedTables.has(name) ? value : clone(value);
+    this.usualRateLimit = this.rateLimit;
     // As a setting, the last of them must not take the place of the operation of its name.
     const { sandbox, testnet, sandboxMode, enableDemoTrading, ...others } = withPlainSwitches(
       this.id,

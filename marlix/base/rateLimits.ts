@@ -38,6 +38,8 @@ export interface RateLimit {
 export interface CommonPace {
   rateLimit: number;
   tokenBucket: Partial<ThrottlerConfig>;
+  /** The program wants it slower than the exchange does: then all requests keep to it. */
+  isSlowed: boolean;
 }
 
 /** Requests travel unequally fast: a tenth more time, and at most so many milliseconds, keeps them from meeting there. */
@@ -83,7 +85,7 @@ export class RateLimitLines {
         }
         isApart = apart;
       }
-      if (!isApart) await common();
+      if (!isApart || this.pace.isSlowed) await common();
     } finally {
       passage.end();
     }

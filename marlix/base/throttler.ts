@@ -101,7 +101,7 @@ export class Throttler {
 
   private admit(cost: number, passage: { leftAt: number } = { leftAt: performance.now() }): void {
     if (this.isLeaky) this.config.tokens -= cost;
-    else this.admitted.push({ passage, cost });
+    else if (cost > 0) this.admitted.push({ passage, cost });
   }
 
   private async run(): Promise<void> {

@@ -2,12 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RateLimit } from '../../../marlix/base/rateLimits.ts';
 import { venue } from '../venue.ts';
 
+class paced extends venue {
+  override describe() {
+    return this.deepExtend(super.describe(), { rateLimit: 100 });
+  }
+}
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** Sends requests such as "GET book" at once, and tells after how many tens of milliseconds each has left, in their order. */
 async function departures(rateLimits: RateLimit[], requests: [string, object?][], settings = {}) {
-  const exchange = new venue({ enableRateLimit: true, rateLimit: 100, rateLimits, ...settings });
+  const exchange = new paced({ enableRateLimit: true, rateLimits, ...settings });
   const times: [string, number][] = [];
   const start = Date.now();
   exchange.fetch = async (url) => void times.push([new URL(url).pathname.slice(1), Date.now() - start]);
@@ -110,4 +116,19 @@ test("a program's own `throttle` sees every request, and without `enableRateLimi
   ).toEqual(atOnce);
   expect(costs).toEqual([1, 1, 1, 1]);
   expect(await departures(limits, requests, { enableRateLimit: false })).toEqual(atOnce);
+});
+
+test.each([{ rateLimit: 200 }, { tokenBucket: { refillRate: 1 / 200 } }])(
+  'who asks for a slower pace gets it for all requests: %j',
+  async (settings) => {
+    const limits: RateLimit[] = [{ of, most: 5, per: 1000, apart: true }];
+    const requests = [...times(2, 'GET book'), ...times(1, 'POST order')];
+    expect(await departures(limits, requests, settings)).toEqual(['book 0', 'book 200', 'order 400']);
+  },
+);
+
+test('a faster pace does not touch the figures', async () => {
+  const limits: RateLimit[] = [{ of, most: 1, per: 1000 }];
+  const found = await departures(limits, times(2, 'GET book'), { rateLimit: 1 });
+  expect(found).toEqual(['book 0', 'book 1100']);
 });

@@ -74,6 +74,8 @@ export class DescriptionLink {
 
   enableRateLimit = true;
   rateLimit = 2000;
+  /** That of the description, where the settings name another one. */
+  protected usualRateLimit = 2000;
   rollingWindowSize = 0;
   rateLimiterAlgorithm = 'leakyBucket';
   /** What the exchange limits apart from the common line, in the order in which requests wait for it. */

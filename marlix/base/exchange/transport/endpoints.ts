@@ -103,7 +103,8 @@ export class EndpointsLink extends SetUpsLink {
 
   protected get rateLimitLines(): RateLimitLines {
     const { rateLimits, rateLimit, tokenBucket = {} } = this;
-    return (this.#rateLimitLines ??= new RateLimitLines(rateLimits, { rateLimit, tokenBucket }));
+    const isSlowed = tokenBucket.refillRate < 1 / this.usualRateLimit;
+    return (this.#rateLimitLines ??= new RateLimitLines(rateLimits, { rateLimit, tokenBucket, isSlowed }));
   }
 
   /** Resolves when a request of this cost may go. What is known of the request itself tells for which other limits it waits. */
