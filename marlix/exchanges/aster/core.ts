@@ -3,7 +3,7 @@ import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, MarketType, Str } from '../../base/records.ts';
-import { api } from './endpoints.ts';
+import { api, rateLimit } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -44,7 +44,7 @@ export class AsterCore extends AsterApi {
       id: 'aster',
       name: 'Aster',
       countries: ['US'],
-      rateLimit: 333,
+      rateLimit,
       pro: true,
       dex: true,
       orderRules: {

@@ -1,4 +1,18 @@
-/** "fapi" serves the perpetuals, "sapi" spot and the wallet. Requests are paced by `cost` alone. */
+/** Milliseconds per cost. */
+export const rateLimit = 333;
+
+/** 2,400 weights fit into a minute. At this pace, only those above 12 need more than a cost of 1. */
+const costOf = (weight: number) => (weight * 26) / rateLimit;
+
+const ofDepth = {
+  cost: 1,
+  byLimit: [
+    [500, 1],
+    [1000, costOf(20)],
+  ],
+};
+
+/** "fapi" serves the perpetuals, "sapi" spot and the wallet. */
 export const api = {
   fapiPublic: {
     get: {
@@ -9,13 +23,13 @@ export const api = {
       'v1/exchangeInfo': 1,
       'v3/exchangeInfo': 1,
       'v1/depth': 1,
-      'v3/depth': 2,
+      'v3/depth': ofDepth,
       'v1/trades': 1,
       'v3/trades': 1,
       'v1/historicalTrades': 1,
-      'v3/historicalTrades': 20,
+      'v3/historicalTrades': costOf(20),
       'v1/aggTrades': 1,
-      'v3/aggTrades': 20,
+      'v3/aggTrades': costOf(20),
       'v1/klines': 1,
       'v3/klines': 1,
       'v1/indexPriceKlines': 1,
@@ -29,7 +43,7 @@ export const api = {
       'v1/fundingInfo': 1,
       'v3/fundingInfo': 1,
       'v1/ticker/24hr': 1,
-      'v3/ticker/24hr': 1,
+      'v3/ticker/24hr': { cost: 1, noSymbol: costOf(40) },
       'v1/ticker/price': 1,
       'v3/ticker/price': 1,
       'v1/ticker/bookTicker': 1,
@@ -42,15 +56,15 @@ export const api = {
   fapiPrivate: {
     get: {
       'v1/positionSide/dual': 1,
-      'v3/positionSide/dual': 30,
+      'v3/positionSide/dual': costOf(30),
       'v1/multiAssetsMargin': 1,
-      'v3/multiAssetsMargin': 1,
+      'v3/multiAssetsMargin': costOf(30),
       'v1/order': 1,
       'v3/order': 1,
       'v1/openOrder': 1,
       'v3/openOrder': 1,
       'v1/openOrders': 1,
-      'v3/openOrders': 1,
+      'v3/openOrders': { cost: 1, noSymbol: costOf(40) },
       'v1/allOrders': 1,
       'v3/allOrders': 1,
       'v2/balance': 1,
@@ -63,13 +77,13 @@ export const api = {
       'v1/userTrades': 1,
       'v3/userTrades': 5,
       'v1/income': 1,
-      'v3/income': 1,
+      'v3/income': costOf(30),
       'v1/leverageBracket': 1,
       'v3/leverageBracket': 1,
       'v1/commissionRate': 1,
-      'v3/commissionRate': 1,
+      'v3/commissionRate': costOf(20),
       'v3/adlQuantile': 1,
-      'v3/forceOrders': 1,
+      'v3/forceOrders': { cost: costOf(20), noSymbol: costOf(50) },
       'v3/mmp': 1,
       'v3/accountWithJoinMargin': 1,
       'v4/account': 1,
@@ -142,30 +156,14 @@ export const api = {
       'v3/ping': 1,
       'v3/time': 1,
       'v3/exchangeInfo': 1,
-      'v3/depth': {
-        cost: 2,
-        byLimit: [
-          [50, 2],
-          [100, 5],
-          [500, 10],
-          [1000, 20],
-        ],
-      },
+      'v3/depth': ofDepth,
       'v3/trades': 1,
-      'v3/historicalTrades': 20,
-      'v3/aggTrades': 20,
-      'v3/klines': {
-        cost: 1,
-        byLimit: [
-          [99, 1],
-          [499, 2],
-          [1000, 5],
-          [10000, 10],
-        ],
-      },
-      'v3/ticker/24hr': { cost: 1, noSymbol: 40 },
-      'v3/ticker/price': { cost: 1, noSymbol: 2 },
-      'v3/ticker/bookTicker': { cost: 1, noSymbol: 2 },
+      'v3/historicalTrades': costOf(20),
+      'v3/aggTrades': costOf(20),
+      'v3/klines': 1,
+      'v3/ticker/24hr': { cost: 1, noSymbol: costOf(40) },
+      'v3/ticker/price': 1,
+      'v3/ticker/bookTicker': 1,
       'v3/aster/withdraw/estimateFee': 1,
     },
   },
@@ -178,9 +176,9 @@ export const api = {
       'v1/transactionHistory': 1,
       'v1/account': 1,
       'v1/userTrades': 1,
-      'v3/commissionRate': { cost: 1, noSymbol: 2 },
+      'v3/commissionRate': costOf(20),
       'v3/order': 1,
-      'v3/openOrders': 1,
+      'v3/openOrders': { cost: 1, noSymbol: costOf(40) },
       'v3/allOrders': 5,
       'v3/account': 5,
       'v3/userTrades': 5,

@@ -3,6 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import { signedQueryRequest } from '../../protocols/binance/signature.ts';
@@ -25,6 +26,16 @@ const listRules = {
   fetchWithdrawals: payments,
 };
 
+const MINUTE = 60_000;
+
+/** Spot takes 1,200 weights a minute, of which orders and cancels need 100. Perpetuals follow the common pace. */
+const rateLimits: RateLimit[] = [
+  { of: /^(POST|DELETE) spot v1 private order$/, most: 100, per: MINUTE, apart: true },
+  // 3000 in an hour.
+  { of: / spot v1 private (deposit|withdraw)\/history$/, weight: 120 },
+  { of: / spot v/, most: 1100, per: MINUTE, weight: ({ cost }) => cost, apart: true },
+];
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitrueApi extends Endpoints<typeof api> {}
 export class BitrueApi extends Exchange {}
@@ -38,6 +49,7 @@ export class BitrueCore extends BitrueApi {
       countries: ['SG'],
       version: 'v1',
       rateLimit: 10,
+      rateLimits,
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId', 'origClientOrderId'] } },
       listPlaces: ['fromIdx'],

@@ -19,6 +19,7 @@ export const HISTORY_SPAN = 90 * DAY;
 const WINDOW_SPAN = 7 * DAY;
 
 const LOGIN_PATH = 'v1/users/hmac/login';
+const WITHDRAWAL_PATH = 'v1/wallets/withdrawal';
 const pageSizes = [5, 25, 50, 100];
 const authorizationOf = (token: Str) => `Bearer ${token}`;
 
@@ -57,6 +58,7 @@ export class BullishCore extends BullishApi {
       countries: ['DE'],
       version: 'v3',
       rateLimit: 20,
+      rateLimits: [{ of: / v1\/wallets\//, most: 40, per: 60_000 }],
       pro: true,
       orderRules: { types: 'any', idParameters: { cancelOrder: ['clientOrderId'] } },
       listRules,
@@ -171,6 +173,11 @@ export class BullishCore extends BullishApi {
   }
 
   override sign(path: string, group = 'public', method = 'GET', params: Dict = {}): SignedRequest {
+    // A withdrawal repeats both in its body. It may have waited for a minute, and a repetition keeps them.
+    if (path === WITHDRAWAL_PATH) {
+      params.timestamp ??= String(this.getTimestamp());
+      params.nonce ??= this.newNonce();
+    }
     const [filledPath, fields] = this.resolvePath(path, params);
     const url = `${this.urls.api[group]}/${filledPath}`;
     if (group === 'public') return { url: this.withQuery(url, fields), method };
@@ -180,7 +187,6 @@ export class BullishCore extends BullishApi {
     if (!isLogin && !this.token) {
       throw new AuthenticationError(`${this.id} requires a token, please call signIn() first`);
     }
-    // A withdrawal repeats both in its body.
     const { timestamp = String(this.getTimestamp()), nonce = this.newNonce() } = fields;
     // The path is signed with its placeholders unfilled, and no query is signed. Only GET paths have placeholders.
     const payload = `${timestamp}${nonce}${method}/trading-api/${path}`;

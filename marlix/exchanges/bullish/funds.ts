@@ -154,8 +154,6 @@ export class BullishFunds extends BullishOrders {
         network: networkId,
         quantity: this.currencyToPrecision(code, amount),
       },
-      timestamp: String(this.getTimestamp()),
-      nonce: this.newNonce(),
       authorizer: this.options.authorizer,
       ...query,
     });

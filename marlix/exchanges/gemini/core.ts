@@ -3,10 +3,17 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { AuthenticationError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
 import { api, exceptions, features, httpExceptions, listRules, options, timeframes } from './tables.ts';
 
 const webPages = { web: 'https://docs.gemini.com', webExchange: 'https://exchange.gemini.com' };
+
+/** Those of an account. Nonces must arrive in order, so these requests pass the common line, too. */
+const rateLimits: RateLimit[] = [
+  { of: /\/(transfers|custodyaccountfees)$/, most: 1, per: 5000 },
+  { of: /\/addresses\//, most: 1, per: 2000 },
+];
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface GeminiApi extends Endpoints<typeof api> {}
@@ -21,6 +28,7 @@ export class GeminiCore extends GeminiApi {
       countries: ['US'],
       version: 'v1',
       rateLimit: 100,
+      rateLimits,
       pro: true,
       orderRules: { types: 'any' },
       listPlaces: ['since_tid'],

@@ -32,6 +32,7 @@ import {
   options,
   orderStatuses,
   orderTypes,
+  rateLimit,
   sidesByCode,
   timeframes,
   timesInForce,
@@ -60,6 +61,7 @@ export class tokocrypto extends TokocryptoApi {
       name: 'Tokocrypto',
       countries: ['ID'],
       version: 'v1',
+      rateLimit,
       orderRules: { types: 'any' },
       listRules: {
         fetchClosedOrders: { most: 1000, picks: 'until' },

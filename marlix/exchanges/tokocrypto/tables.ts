@@ -2,32 +2,39 @@ import { errorTable } from '../../base/errorTable.ts';
 import { InvalidOrder, PermissionDenied } from '../../base/errors.ts';
 import { spotOnlyFeatures } from '../../base/features.ts';
 
+/** Milliseconds per cost. */
+export const rateLimit = 2000;
+
+/** Binance takes 6,000 weights a minute. */
+const costOf = (weight: number) => (weight * 12) / rateLimit;
+
 export const api = {
   binance: {
     get: {
-      ping: 1,
-      time: 1,
+      ping: costOf(1),
+      time: costOf(1),
       depth: {
-        cost: 1,
+        cost: costOf(5),
         byLimit: [
-          [100, 1],
-          [500, 5],
-          [1000, 10],
-          [5000, 50],
+          [100, costOf(5)],
+          [500, costOf(25)],
+          [1000, costOf(50)],
+          // Who asks for more gets 5000 levels.
+          [Number.MAX_VALUE, costOf(250)],
         ],
       },
-      trades: 1,
-      aggTrades: 1,
-      historicalTrades: 5,
-      klines: 1,
-      'ticker/24hr': { cost: 1, noSymbol: 40 },
-      'ticker/price': { cost: 1, noSymbol: 2 },
-      'ticker/bookTicker': { cost: 1, noSymbol: 2 },
-      exchangeInfo: 10,
+      trades: costOf(25),
+      aggTrades: costOf(4),
+      historicalTrades: costOf(25),
+      klines: costOf(2),
+      'ticker/24hr': { cost: costOf(2), noSymbol: costOf(80) },
+      'ticker/price': { cost: costOf(2), noSymbol: costOf(4) },
+      'ticker/bookTicker': { cost: costOf(2), noSymbol: costOf(4) },
+      exchangeInfo: costOf(20),
     },
-    put: { userDataStream: 1 },
-    post: { userDataStream: 1 },
-    delete: { userDataStream: 1 },
+    put: { userDataStream: costOf(1) },
+    post: { userDataStream: costOf(1) },
+    delete: { userDataStream: costOf(1) },
   },
   /** Books and candles of the exchange's own markets. */
   own: { get: { depth: 1, klines: 1 } },

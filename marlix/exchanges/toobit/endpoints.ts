@@ -4,7 +4,14 @@ export const api = {
       'api/v1/time': 1,
       'api/v1/ping': 1,
       'api/v1/exchangeInfo': 1,
-      'quote/v1/depth': 1,
+      'quote/v1/depth': {
+        cost: 1,
+        byLimit: [
+          [100, 1],
+          [500, 5],
+          [1000, 10],
+        ],
+      },
       'quote/v1/depth/merged': 1,
       'quote/v1/trades': 1,
       'quote/v1/klines': 1,
@@ -16,8 +23,8 @@ export const api = {
       'quote/v1/ticker/bookTicker': 1,
       'api/v1/futures/fundingRate': 1,
       'api/v1/futures/historyFundingRate': 1,
-      'quote/v1/ticker/24hr': 40,
-      'quote/v1/contract/ticker/24hr': 40,
+      'quote/v1/ticker/24hr': { cost: 1, noSymbol: 40 },
+      'quote/v1/contract/ticker/24hr': { cost: 1, noSymbol: 40 },
     },
   },
   private: {

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { expect } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   BadResponse,
   DDoSProtection,
@@ -320,4 +320,25 @@ testAdapter(bitrue, credentials, markets, {
     dialogue: { 'GET /api/v1/account?*': { code: -2015 } },
     throws: new DDoSProtection('bitrue temporary banned: {"code":-2015}'),
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('on spot, orders and cancels leave 100 a minute and in their order, and wait for nothing that is read', async () => {
+  vi.useFakeTimers();
+  const exchange = new bitrue(credentials);
+  const sent: { [minute: string]: string[] } = { first: [], second: [] };
+  const begun = performance.now();
+  exchange.fetch = async (address, method) => {
+    const line = `${method} ${new URL(address).pathname.split('/').at(-1)}`;
+    sent[performance.now() - begun < 60_000 ? 'first' : 'second']!.push(line);
+  };
+  for (let count = 1; count <= 28; count++) void exchange.spotV1PublicGetTicker24hr();
+  for (let count = 1; count <= 101; count++) void exchange.spotV1PrivatePostOrder();
+  void exchange.spotV1PrivateDeleteOrder();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(sent.first).toEqual([...Array(27).fill('GET 24hr'), ...Array(100).fill('POST order')]);
+  await vi.runAllTimersAsync();
+  expect(sent.second!.toSorted()).toEqual(['DELETE order', 'GET 24hr', 'POST order']);
+  expect(sent.second!.indexOf('DELETE order')).toBeGreaterThan(sent.second!.indexOf('POST order'));
 });

@@ -363,6 +363,16 @@ testAdapter(bullish, signedIn, markets, {
     headers: { 'bx-timestamp': `${now}`, 'bx-nonce': `${now * 1000}` },
     returns: { id: 'w1', currency: 'USDC' },
   },
+  'a withdrawal that had to wait is as old as its signature': {
+    call: (exchange) => {
+      exchange.throttle = async () => void vi.setSystemTime(now + 60_000);
+      return exchange.withdraw('USDC', 5, 'destination', undefined, { network: 'ERC20' });
+    },
+    settings: { ...signedIn, enableRateLimit: true },
+    dialogue: { 'POST /trading-api/v1/wallets/withdrawal': { custodyTransactionId: 'w1' } },
+    body: new RegExp(`"timestamp":"${now + 60_000}","nonce":"${(now + 60_000) * 1000}"`),
+    headers: { 'bx-timestamp': `${now + 60_000}` },
+  },
   'deposits and withdrawals may come as a bare list': {
     call: (exchange) => exchange.fetchDepositsWithdrawals(),
     dialogue: {
