@@ -71,21 +71,25 @@ export class RateLimitLines {
   }
 
   /** Resolves when the request has passed its own lines and, unless it stands apart, the common one. */
-  async pass(request: PacedRequest, common: () => Promise<void>): Promise<void> {
+  async pass(request: PacedRequest, common: (cost?: number) => Promise<void>): Promise<void> {
     const passage = new Passage();
+    const places = this.placesOf(request);
+    const isApart = !this.pace.isSlowed && places.some((place) => this.limits[place]!.apart);
+    let payment: Promise<void> | undefined;
     try {
-      let isApart = false;
-      for (const place of this.placesOf(request)) {
-        const { weight = this.limits[place]!.per ? 1 : request.cost, apart = false } = this.limits[place]!;
+      for (const place of places) {
+        const { weight = this.limits[place]!.per ? 1 : request.cost } = this.limits[place]!;
         const unit = typeof weight === 'function' ? weight(request) : weight;
         for (const [line, count] of this.linesOf(place, request)) {
           const wait = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
           // Who waits for nothing keeps the place before later requests.
-          if (wait) await wait;
+          if (!wait) continue;
+          // The last request of the common line is paid off meanwhile.
+          if (!isApart) payment ??= common(0).catch(() => {});
+          await wait;
         }
-        isApart = apart;
       }
-      if (!isApart || this.pace.isSlowed) await common();
+      if (!isApart) await common();
     } finally {
       passage.end();
     }

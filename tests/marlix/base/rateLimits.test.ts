@@ -41,7 +41,7 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
     'it counts from when a request has left the common line, where nonces stay in order',
     [{ of, most: 2, per: 1000 }],
     [...times(3, 'POST order'), ...times(3, 'GET book')],
-    ['order 0', 'order 100', 'order 200', 'book 300', 'book 400', 'book 1500'],
+    ['order 0', 'order 100', 'order 200', 'book 300', 'book 400', 'book 1400'],
   ],
   [
     'a cost alone follows the common pace',

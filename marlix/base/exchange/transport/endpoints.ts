@@ -110,7 +110,7 @@ export class EndpointsLink extends SetUpsLink {
   /** Resolves when a request of this cost may go. What is known of the request itself tells for which other limits it waits. */
   throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
     if (!request || this.rateLimits.length === 0) return this.throttler.throttle(cost);
-    return this.rateLimitLines.pass(request, () => this.throttler.throttle(cost));
+    return this.rateLimitLines.pass(request, (paid = cost) => this.throttler.throttle(paid));
   }
 
   calculateRateLimiterCost(
