@@ -4,6 +4,7 @@ import { BadResponse, NotSupported, RateLimitExceeded } from '../../base/errors.
 import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -27,6 +28,41 @@ const orderPath = /\/v5\/(order\/(create|amend)|position\/trading-stop)/;
 
 /** "Isolated not modified": there was nothing to do. */
 const harmlessCode = '30084';
+
+/** The cost that fills a second. */
+const A_SECOND = 50;
+
+/** What each order of a batch costs. Of options the exchange counts requests alone. */
+const costsInBatch: Dict = { linear: 5, inverse: 5, spot: 2.5 };
+
+/** The orders of a batch, or what else a request is about. */
+const ordersOf = ({ params }: PacedRequest): Dict[] => [params.request ?? params].flat();
+
+/** At most a second's: what is beyond that fails at any pace. */
+const costOfBatch = (request: PacedRequest): number =>
+  Math.min(ordersOf(request).length * (costsInBatch[request.params.category] ?? 0), A_SECOND);
+
+const isNewBatch = ({ path }: PacedRequest) => path === 'v5/order/create-batch';
+
+/** Orders that still wait have no id of the exchange. */
+const mayCancelWaiting = (request: PacedRequest) =>
+  request.path.startsWith('v5/order/cancel') && ordersOf(request).some((order) => !order?.orderId);
+
+const rateLimits: RateLimit[] = [
+  {
+    of: (request) => isNewBatch(request) || mayCancelWaiting(request),
+    most: A_SECOND,
+    weight: (request) => (isNewBatch(request) ? costOfBatch(request) : 0),
+    by: ({ params }) => params.category,
+  },
+  {
+    of: /v5\/order\/(amend|cancel)-batch$/,
+    most: A_SECOND,
+    weight: costOfBatch,
+    by: ({ path, params }) => `${path} ${params.category}`,
+  },
+  { of: /v5\/asset\/deposit\/query-record$/, most: 100, per: 60_000, apart: true },
+];
 
 /** The pages of a list, where a moment has more than one, or where the exchange lets nobody choose a time. */
 const turns = { cursor: 'cursor', from: 'nextPageCursor' };
@@ -82,6 +118,7 @@ export class BybitCore extends BybitApi {
       version: 'v5',
       rateLimit: 20,
       rollingWindowSize: 5000,
+      rateLimits,
       hostname: 'bybit.com',
       pro: true,
       // Only the options of some coins are loaded, and none that has expired.

@@ -228,7 +228,7 @@ export const api = {
       'v5/asset/exchange/convert-result-query': 0.5,
       'v5/asset/exchange/query-convert-history': 0.5,
       'asset/v3/public/deposit/allowed-deposit-list/query': 0.17,
-      'v5/account/transaction-log': 1.66,
+      'v5/account/transaction-log': 2,
       'v5/asset/coin/query-info': 28,
       'contract/v3/private/copytrading/order/list': 30,
       'contract/v3/private/copytrading/position/list': 40,

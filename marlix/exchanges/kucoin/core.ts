@@ -4,8 +4,8 @@ import { BadResponse, ExchangeError, NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { Throttler } from '../../base/throttler.ts';
 import { quoteLongIntegers } from '../../base/support/longIntegers.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -31,6 +31,21 @@ const signedGroups = new Set(['private', 'futuresPrivate', 'broker', 'earn', 'ut
 const ordersOfModes = new Set(
   ['place', 'place-batch', 'cancel', 'cancel-batch'].map((action) => `{accountMode}/order/${action}`),
 );
+
+const isPublic = /^\w+ (public|futuresPublic) /;
+
+/** Without a symbol, cancelling the orders of contracts weighs as much as placing 400: only the first version can. */
+const weightOfContracts = ({ method, path, params, cost }: PacedRequest): number =>
+  method === 'DELETE' && path === 'orders' && params.version !== 'v3' ? 1600 : cost;
+
+/** Contracts, public data and the books of the unified interface are counted apart. No order waits for the last two. */
+const rateLimits: RateLimit[] = [
+  { of: /^GET utaPrivate market\/orderbook$/, apart: true },
+  { of: isPublic, most: 4000 },
+  // Within that, they leave one by one: an address that sends too many at once is shut out.
+  { of: isPublic, weight: ({ cost }) => cost / 2, apart: true },
+  { of: /^\w+ futuresPrivate /, most: 4000, weight: weightOfContracts },
+];
 
 export const pages = { page: 500, turns: { page: 'currentPage' } };
 const orders = { most: 1000, least: 10, picks: 'since' };
@@ -70,8 +85,6 @@ export const isSpotType = (type: Str): boolean => type === 'spot' || type === 'm
 
 /** First link: description, signing, errors, and which kind of account an instance serves. */
 export class KucoinCore extends KucoinApi {
-  declare bookThrottler: Throttler;
-
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'kucoin',
@@ -80,6 +93,7 @@ export class KucoinCore extends KucoinApi {
       version: 'v2',
       rateLimit: 7.5,
       rollingWindowSize: 30000,
+      rateLimits,
       certified: true,
       pro: true,
       comment: 'Platform 2.0',
@@ -258,16 +272,6 @@ export class KucoinCore extends KucoinApi {
     if (account !== undefined) return account === 'contract';
     const types = Object.keys(this.options.accountsByType).join(', ');
     throw new ExchangeError(`${this.id} isFuturesMethod() type must be one of ${types}`);
-  }
-
-  override initThrottler(): void {
-    super.initThrottler();
-    this.bookThrottler = new Throttler(this.tokenBucket!);
-  }
-
-  /** The exchange counts the books of the unified interface apart from all else, so that no order waits for one. */
-  override throttle(cost?: number, path?: string): Promise<void> {
-    return path === 'market/orderbook' ? this.bookThrottler.throttle(cost) : super.throttle(cost, path);
   }
 
   override calculateRateLimiterCost(

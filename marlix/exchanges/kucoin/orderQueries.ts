@@ -3,10 +3,10 @@ import {
   BadRequest,
   CancelPending,
   InvalidOrder,
-  NotSupported,
   type ErrorClass,
 } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
+import { sendCancels } from '../../protocols/records/manyCancels.ts';
 import { isSpotType } from './core.ts';
 import {
   cancelsByClientId,
@@ -25,7 +25,13 @@ const CANCELLATION_BATCH = 100;
 const MOST_REPEATED_BATCHES = 10;
 const noIdToCancel = 'cancelOrder() requires an id argument or clientOrderId parameter';
 const exchangeStates = { open: 'active', closed: 'done' };
-const marginModesOfTrades = { MARGIN_TRADE: 'cross', MARGIN_ISOLATED_TRADE: 'isolated' };
+/** By the words of both interfaces. */
+const marginModesOfTrades = {
+  MARGIN_TRADE: 'cross',
+  CROSS: 'cross',
+  MARGIN_ISOLATED_TRADE: 'isolated',
+  ISOLATED: 'isolated',
+};
 
 /** Cancels and looks up orders. */
 export class KucoinOrderQueries extends KucoinOrderRecords {
@@ -122,9 +128,8 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     params: Dict,
     methodName: string,
     marginMethodName = methodName,
-    defaultMode = 'unified',
   ): Dict {
-    const [accountMode, rest] = this.handleOptionAndParams(params, methodName, 'accountMode', defaultMode);
+    const [accountMode, rest] = this.handleOptionAndParams(params, methodName, 'accountMode', 'unified');
     const [marginMode, query] = this.handleMarginModeAndParams(marginMethodName, rest);
     const tradeType = this.handleTradeType(isContract, marginMode, accountMode === 'unified', query);
     return { accountMode, tradeType, ...query };
@@ -178,9 +183,10 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     await this.loadMarkets();
     const [isStop, query] = this.handleTriggerAndParams(params);
     const request = { symbol: this.marketOrNull(symbol)?.id, ...query };
+    // For one market, the third version cancels the same at an eightieth of the weight.
     const { data } = isStop
       ? await this.futuresPrivateDeleteStopOrders(request)
-      : await this.futuresPrivateDeleteOrders(request);
+      : await this.futuresPrivateDeleteOrders({ version: request.symbol && 'v3', ...request });
     return [this.safeOrder({ info: data })];
   }
 
@@ -214,15 +220,16 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     );
   }
 
-  /** Classic accounts have batches for contracts alone; there spot orders go through the unified endpoint too. */
+  /** Classic accounts have batches for contracts alone. */
   override async cancelOrders(ids: string[], symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const type = market?.type ?? 'contract';
     const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrders', params, type);
-    const [isTrigger, query] = this.handleTriggerAndParams(afterUta);
-    const clientIds: string[] = [this.safeValue2(query, 'clientOrderIds', 'clientOids', [])].flat();
-    const rest = this.omit(query, 'clientOrderIds', 'clientOids');
+    const clientIds: string[] = [this.safeValue2(afterUta, 'clientOrderIds', 'clientOids', [])].flat();
+    const query = this.omit(afterUta, 'clientOrderIds', 'clientOids');
+    if (market?.spot && !isUta) return this.cancelEachOrder(ids, clientIds, market, query);
+    const [, rest] = this.handleTriggerAndParams(query);
     if (market === undefined && isUta) {
       throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument for uta endpoint`);
     }
@@ -232,16 +239,10 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       );
     }
     const byClientId = clientIds.map((clientOid) => ({ symbol: market?.id, clientOid }));
-    if (isTrigger && !isUta && market?.spot) {
-      throw new NotSupported(
-        `${this.id} cancelOrders() cannot cancel trigger orders: cancel them one by one`,
-      );
-    }
-    if (market !== undefined && (isUta || !market.contract)) {
-      const mode = isUta ? 'unified' : 'classic';
+    if (market !== undefined && isUta) {
       const response = await this.utaPrivatePostAccountModeOrderCancelBatch({
         cancelOrderList: [...byClientId, ...ids.map((orderId) => ({ symbol: market.id, orderId }))],
-        ...this.utaTerms(market.contract, rest, 'cancelOrders', 'fetchOrder', mode),
+        ...this.utaTerms(market.contract, rest, 'cancelOrders', 'fetchOrder'),
       });
       return this.parseOrders(this.rowsOf(response), market);
     }
@@ -257,6 +258,25 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
       responses.flatMap((response) => this.rowsOf(response)),
       market,
     );
+  }
+
+  /** One request for each. An order that can no longer be cancelled stays in the list, as "rejected". */
+  private cancelEachOrder(
+    ids: string[],
+    clientIds: string[],
+    market: Market,
+    params: Dict,
+  ): Promise<Order[]> {
+    const cancel = (id?: string, clientOrderId?: string) =>
+      this.cancelOrder(id ?? '', market.symbol, { ...params, clientOrderId, uta: false }).catch((error) => {
+        if (!(error instanceof InvalidOrder)) throw error;
+        const info = { msg: error.message };
+        return this.safeOrder({ info, id, clientOrderId, symbol: market.symbol, status: 'rejected' }, market);
+      });
+    return sendCancels([
+      ...clientIds.map((clientId) => cancel(undefined, clientId)),
+      ...ids.map((id) => cancel(id)),
+    ]);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -1,7 +1,7 @@
 import { ExchangeError } from '../../base/errors.ts';
 import type { Dict, Int, Market } from '../../base/records.ts';
 import type { BookUpdate } from '../../base/ws/bookUpdates.ts';
-import type { BookSource, MarketFeed, Stream } from '../../base/ws/feeds.ts';
+import type { BookSource, MarketFeed, Stream, Topic } from '../../base/ws/feeds.ts';
 import type { OrderBook } from '../../base/ws/orderBook.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
 import type { HeldTopic } from '../../base/ws/topicTable.ts';
@@ -10,17 +10,22 @@ import { KucoinStreamMarketData } from './marketData.ts';
 
 const offeredLimits = new Set([undefined, 5, 20, 50, 100]);
 
+/** The feed of a unified account that begins with a snapshot, and how many levels a side it keeps. */
+const WHOLE_FEED = 'increment@10ms';
+const WHOLE_FEED_DEPTH = 500;
+
 /** Order books. Channels of a fixed depth send the whole book each time; the others begin with one over REST. */
 export class KucoinStreamBooks extends KucoinStreamMarketData {
-  /** On the unified streams the setting `utaDepth` is "increment" or a number of levels. */
+  /**
+   * On the unified streams the setting `utaDepth` is "increment@10ms", a number of levels, or "increment": the older feed,
+   * which the exchange is retiring.
+   */
   override async watchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     const [isUta, afterUta] = this.handleOptionAndParams(params, 'watchOrderBook', 'uta', false);
     if (!isUta) return this.watchOrderBookForSymbols([symbol], limit, afterUta);
-    const [depth, rest] = this.handleOptionAndParams(afterUta, 'watchOrderBook', 'utaDepth', 'increment');
-    const subscribe = ([feed]: MarketFeed[]) => {
-      const book = { ...feed!, snapshot: depth === 'increment' ? this.restSource(true) : 'always' };
-      return this.subscribePublicUta(book, 'obu', rest, { depth });
-    };
+    const [depth, rest] = this.handleOptionAndParams(afterUta, 'watchOrderBook', 'utaDepth', WHOLE_FEED);
+    const subscribe = ([feed]: MarketFeed[]) =>
+      this.subscribePublicUta({ ...feed!, ...this.utaBookTerms(depth) }, 'obu', rest, { depth });
     return this.watchBooks(utaBooks(depth), symbol, limit, subscribe, rest);
   }
 
@@ -47,6 +52,17 @@ export class KucoinStreamBooks extends KucoinStreamMarketData {
       return this.subscribeMultiple(channel, books, rest);
     };
     return this.watchBooks('orderbook', symbols, limit, subscribe, params);
+  }
+
+  private utaBookTerms(depth: string | number): Partial<Topic> {
+    if (depth === WHOLE_FEED) return { snapshot: 'pushed', depth: WHOLE_FEED_DEPTH };
+    return { snapshot: depth === 'increment' ? this.restSource(true) : 'always' };
+  }
+
+  /** Only a new subscription is sure to begin with a snapshot. */
+  override onBookDropped(client: StreamClient, { snapshot, fields }: HeldTopic) {
+    if (snapshot !== 'pushed') return;
+    client.send({ id: this.streamRequestId(), action: 'unsubscribe', ...fields });
   }
 
   private bookChannel(isContract: boolean, limit: Int, params: Dict): [channel: string, params: Dict] {

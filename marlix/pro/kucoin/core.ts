@@ -55,7 +55,7 @@ export class KucoinStreamCore extends kucoinRest {
         watchOrderBook: {
           snapshotDelay: 5,
           snapshotMaxRetries: 3,
-          utaDepth: 'increment',
+          utaDepth: 'increment@10ms',
           spotMethod: '/market/level2',
           contractMethod: '/contractMarket/level2',
         },

@@ -40,6 +40,8 @@ const utaSubscribes = (id: number, channel: string, fields: Dict) => ({
   sends: { id: String(id), action: 'subscribe', channel, ...fields },
 });
 const ofPair = { tradeType: 'SPOT', symbol: 'BTC-USDT' };
+const wholeBook = { ...ofPair, depth: 'increment@10ms' };
+const wholeFeed = (t: string) => ({ t, dp: 'increment@10ms' });
 const utaPush = (T: string, d: Dict, more: Dict = {}) => ({ gets: { T, d, ...more } });
 
 const levels = (side: string[]) => side.map((level) => level.split(' '));
@@ -166,7 +168,7 @@ testStreams(kucoin, credentials, markets, {
     settings: { options: { uta: true, watchOrderBook: { snapshotDelay: 0 } } },
     call: async (exchange) => [
       await bidsOf(exchange.watchOrderBook(pair, undefined, { utaDepth: '5', depth: '50' })),
-      await bidsOf(exchange.watchOrderBook(pair)),
+      await bidsOf(exchange.watchOrderBook(pair, undefined, { utaDepth: 'increment' })),
       await exchange.watchTicker(pair),
       await exchange.watchOHLCV(pair, '1h'),
       await exchange.watchTrades(pair),
@@ -200,6 +202,31 @@ testStreams(kucoin, credentials, markets, {
       [{ id: 't1', side: 'sell', cost: 200 }],
       true,
     ],
+  },
+  'the book of a unified account begins with a snapshot, and after a gap with another one': {
+    settings: unified,
+    call: async (exchange) => [
+      await bidsOf(exchange.watchOrderBook(pair)),
+      await bidsOf(exchange.watchOrderBook(pair)),
+      await failureOf(exchange.watchOrderBook(pair)),
+      await bidsOf(exchange.watchOrderBook(pair)),
+    ],
+    streams: {
+      [utaSpot]: [
+        utaSubscribes(1, 'obu', wholeBook),
+        utaPush(
+          'obu.SPOT',
+          { s: 'BTC-USDT', O: 5, C: 5, b: levels(['100 1', '99 1']) },
+          wholeFeed('snapshot'),
+        ),
+        utaPush('obu.SPOT', { s: 'BTC-USDT', O: 6, C: 8, b: levels(['100 0', '98 2']) }, wholeFeed('delta')),
+        utaPush('obu.SPOT', { s: 'BTC-USDT', O: 12, C: 13, b: levels(['97 1']) }, wholeFeed('delta')),
+        utaSubscribes(2, 'obu', { ...wholeBook, action: 'unsubscribe' }),
+        utaSubscribes(3, 'obu', wholeBook),
+        utaPush('obu.SPOT', { s: 'BTC-USDT', O: 14, C: 14, b: levels(['97 1']) }, wholeFeed('snapshot')),
+      ],
+    },
+    returns: [['100 1', '99 1'], ['99 1', '98 2'], expect.stringContaining('ChecksumError'), ['97 1']],
   },
   'classic tickers share one negotiation, and a refusal fails only its own call': {
     call: async (exchange) => [

@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Dict } from '../../../../marlix/base/records.ts';
 import {
   ArgumentsRequired,
@@ -597,4 +597,45 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     },
     returns: [{ id: 't1', cost: 200 }],
   },
+});
+
+const batch = (category: string, count: number) => ({
+  category,
+  request: Array.from({ length: count }, () => ({})),
+});
+
+test('each order of a batch counts, and no cancel overtakes the orders that it may be for', async () => {
+  vi.useFakeTimers();
+  const exchange = new bybit({ ...credentials, rateLimiterAlgorithm: 'rollingWindow' });
+  const start = Date.now();
+  const departures: string[] = [];
+  exchange.fetch = async (url, _method, _headers, body) => {
+    const { category } = JSON.parse(body);
+    const tenths = Math.floor((Date.now() - start) / 100);
+    departures.push(`${new URL(url).pathname.slice('/v5/order/'.length)} ${category} ${tenths}`);
+  };
+  void exchange.privatePostV5OrderCreateBatch(batch('linear', 20));
+  void exchange.privatePostV5OrderCreateBatch(batch('linear', 10));
+  void exchange.privatePostV5OrderCancelAll({ category: 'linear' });
+  void exchange.privatePostV5OrderCancelBatch({ category: 'linear', request: [{ orderLinkId: 'c1' }] });
+  void exchange.privatePostV5OrderCancel({ category: 'linear', orderId: 'o1' });
+  void exchange.privatePostV5OrderCreate({ category: 'linear' });
+  void exchange.privatePostV5OrderCreateBatch(batch('spot', 10));
+  void exchange.privatePostV5OrderCreateBatch(batch('spot', 10));
+  for (let count = 0; count < 3; count++) void exchange.privatePostV5OrderCreateBatch(batch('option', 20));
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(departures).toEqual([
+    'create-batch linear 0',
+    'cancel linear 0',
+    'create linear 0',
+    'create-batch spot 0',
+    'create-batch spot 0',
+    'create-batch option 0',
+    'create-batch option 0',
+    'create-batch option 0',
+    'create-batch linear 11',
+    'cancel-all linear 11',
+    'cancel-batch linear 11',
+  ]);
 });

@@ -1,5 +1,7 @@
+import { expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
+  AuthenticationError,
   BadRequest,
   CancelPending,
   InsufficientFunds,
@@ -260,29 +262,37 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: { 'DELETE /api/v1/orders/o%2F1%3F': success({ cancelledOrderIds: ['o/1?'] }) },
     returns: { id: 'o/1?' },
   },
-  'spot orders of a classic account are cancelled together through the unified endpoint': {
-    call: (exchange) => exchange.cancelOrders(['o1', 'o2'], 'BTC/USDT'),
+  'spot orders of a classic account are cancelled side by side, and one that has ended is told': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2'], 'BTC/USDT', { clientOrderIds: ['c3'] }),
+    settings: highFrequency,
     dialogue: {
-      'POST /api/ua/v1/classic/order/cancel-batch?tradeType=SPOT': success({
-        items: [
-          { orderId: 'o1', code: '200000' },
-          { orderId: 'o2', code: '400100' },
-        ],
-      }),
+      'DELETE /api/v1/hf/orders/client-order/c3?symbol=BTC-USDT': success({ clientOid: 'c3' }),
+      'DELETE /api/v1/hf/orders/o1?symbol=BTC-USDT': {
+        code: '400100',
+        msg: 'order_not_exist_or_not_allow_to_cancel',
+      },
+      'DELETE /api/v1/hf/orders/o2?symbol=BTC-USDT': success({ orderId: 'o2' }),
     },
-    body: {
-      tradeType: 'SPOT',
-      cancelOrderList: [
-        { symbol: 'BTC-USDT', orderId: 'o1' },
-        { symbol: 'BTC-USDT', orderId: 'o2' },
-      ],
-    },
-    returns: [{ id: 'o1' }, { id: 'o2', status: 'rejected' }],
+    returns: [{ clientOrderId: 'c3' }, { id: 'o1', symbol: 'BTC/USDT', status: 'rejected' }, { id: 'o2' }],
   },
-  'but not those that wait': {
-    call: (exchange) => exchange.cancelOrders(['o1'], 'BTC/USDT', { trigger: true }),
-    dialogue: {},
-    throws: new NotSupported(),
+  'so are those that wait, and any other failure is raised once all were sent': {
+    call: (exchange) => exchange.cancelOrders(['o1', 'o2'], 'BTC/USDT', { trigger: true }),
+    dialogue: {
+      'DELETE /api/v1/stop-order/o1': { code: '400007' },
+      'DELETE /api/v1/stop-order/o2': success({ cancelledOrderIds: ['o2'] }),
+    },
+    throws: new AuthenticationError(),
+  },
+  'and those on margin, in the words of either interface': {
+    call: async (exchange) => [
+      ...(await exchange.cancelOrders(['o1'], 'BTC/USDT', { marginMode: 'cross' })),
+      ...(await exchange.cancelOrders(['o2'], 'BTC/USDT', { tradeType: 'ISOLATED' })),
+    ],
+    dialogue: {
+      'DELETE /api/v3/hf/margin/orders/o1?symbol=BTC-USDT': success({ orderId: 'o1' }),
+      'DELETE /api/v3/hf/margin/orders/o2?symbol=BTC-USDT': success({ orderId: 'o2' }),
+    },
+    returns: [{ id: 'o1' }, { id: 'o2' }],
   },
   'an order of a contract is not looked for on spot to be changed': {
     call: (exchange) => exchange.editOrder('o1', 'BTC/USDT:USDT', 'limit', 'buy', 2, 9),
@@ -304,6 +314,7 @@ testAdapter(kucoin, credentials, markets, {
       await exchange.createOrder('BTC/USDT:USDT', 'limit', 'buy', 2, 9),
       await exchange.cancelOrder('o1', 'BTC/USDT:USDT'),
       ...(await exchange.cancelOrders(['o1'])),
+      ...(await exchange.cancelAllOrders('BTC/USDT:USDT')),
       ...(await exchange.cancelAllOrders(undefined, { type: 'swap' })),
     ],
     settings: { options: { uta: false } },
@@ -313,9 +324,12 @@ testAdapter(kucoin, credentials, markets, {
       'DELETE https://api-futures.kucoin.com/api/v1/orders/multi-cancel': success([
         { orderId: 'o1', code: '200' },
       ]),
+      'DELETE https://api-futures.kucoin.com/api/v3/orders?symbol=XBTUSDTM': success({
+        cancelledOrderIds: ['o1'],
+      }),
       'DELETE https://api-futures.kucoin.com/api/v1/orders': success({ cancelledOrderIds: ['o1'] }),
     },
-    returns: [{ id: 'o1' }, { id: 'o1' }, { id: 'o1' }, {}],
+    returns: [{ id: 'o1' }, { id: 'o1' }, { id: 'o1' }, {}, {}],
   },
   'closed high-frequency orders are limited, and an empty stop makes no stop order': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', undefined, 5),
@@ -527,4 +541,27 @@ testAdapter(kucoin, credentials, markets, {
     body: { symbol: 'XBTUSDTM', leverage: '5' },
     returns: { longLeverage: 5, shortLeverage: 5 },
   },
+});
+
+test('all orders of contracts are cancelled twice in 30 seconds, and spot orders do not wait for that', async () => {
+  vi.useFakeTimers();
+  const exchange = new kucoin({ ...credentials, rateLimiterAlgorithm: 'rollingWindow' });
+  const start = Date.now();
+  const departures: string[] = [];
+  exchange.fetch = async (url, method) => {
+    const seconds = Math.floor((Date.now() - start) / 1000);
+    departures.push(`${method} ${new URL(url).pathname} ${seconds}`);
+  };
+  void exchange.futuresPrivateDeleteOrders({ version: 'v3', symbol: 'XBTUSDTM' });
+  for (let count = 0; count < 3; count++) void exchange.futuresPrivateDeleteOrders();
+  void exchange.privatePostHfOrders();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(departures).toEqual([
+    'DELETE /api/v3/orders 0',
+    'DELETE /api/v1/orders 0',
+    'DELETE /api/v1/orders 0',
+    'POST /api/v1/hf/orders 0',
+    'DELETE /api/v1/orders 31',
+  ]);
 });
