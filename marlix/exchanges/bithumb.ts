@@ -99,7 +99,7 @@ export class bithumb extends BithumbApi {
       id: 'bithumb',
       name: 'Bithumb',
       countries: ['KR'],
-      rateLimit: 500,
+      rateLimit: 100,
       pro: true,
       hostname: 'bithumb.com',
       listRules: {

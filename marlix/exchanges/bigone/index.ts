@@ -40,6 +40,9 @@ import {
 export interface BigoneApi extends Endpoints<typeof api> {}
 export class BigoneApi extends Exchange {}
 
+/** In one answer. */
+const MOST_CANDLES = 500;
+
 const sides = { BID: 'buy', ASK: 'sell' };
 const triggerNames = ['triggerPrice', 'stopPrice', 'stop_price'];
 const typesWithTrigger = { LIMIT: 'STOP_LIMIT', MARKET: 'STOP_MARKET' };
@@ -335,22 +338,32 @@ export class bigone extends BigoneApi {
     if (market.contract)
       throw new NotSupported(`${this.id} fetchOHLCV () can only fetch ohlcvs for spot markets`);
     if (since !== undefined && this.wantsPages('fetchOHLCV', params)) {
-      // One more than is wanted, for the exchange may count the end, too.
-      const terms = { ...params, limit: 500 };
-      return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, terms, 499);
+      return this.fetchPaginatedCallDeterministic(
+        'fetchOHLCV',
+        symbol,
+        since,
+        limit,
+        timeframe,
+        params,
+        MOST_CANDLES - 1,
+      );
     }
     const [until, query] = this.handleParamInteger(params, 'until');
-    const count = limit ?? (since !== undefined && until !== undefined ? 500 : 100);
-    const reach = since === undefined ? Infinity : since + count * this.parseTimeframe(timeframe) * 1000;
+    const isFromStart = since !== undefined;
+    const wanted = limit ?? (isFromStart && until !== undefined ? MOST_CANDLES : 100);
+    const count = isFromStart ? Math.min(wanted, MOST_CANDLES - 1) : wanted;
+    const reach = isFromStart ? since + count * this.parseTimeframe(timeframe) * 1000 : Infinity;
     const end = Math.min(reach, (until ?? Infinity) + 1);
+    const hasEnd = end !== Infinity;
     const response = await this.publicGetAssetPairsAssetPairNameCandles({
       asset_pair_name: market.id,
       period: this.translate(this.timeframes, timeframe),
-      limit: count,
-      time: end === Infinity ? undefined : this.iso8601(end),
+      // The exchange may count the end, too.
+      limit: hasEnd ? Math.min(count + 1, MOST_CANDLES) : count,
+      time: hasEnd ? this.iso8601(end) : undefined,
       ...query,
     });
-    return this.parseOHLCVs(response.data, market, timeframe, since, count);
+    return this.parseOHLCVs(response.data, market, timeframe, since, isFromStart ? count : undefined);
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

@@ -50,6 +50,9 @@ export class BingxMarketData extends BingxMarkets {
       );
     }
     const { price, until, ...query } = params;
+    // Of inverse swaps, the end is left out, and a candle that opens just before `since` takes a place.
+    const isTight = market.inverse && !this.isOneOfPages(params);
+    const count = limit && isTight && since !== undefined ? limit + 1 : limit;
     if (price === 'mark' && !market.linear) {
       throw new NotSupported(`${this.id} fetchOHLCV() has mark prices for linear swaps only`);
     }
@@ -59,8 +62,8 @@ export class BingxMarketData extends BingxMarkets {
       symbol: market.id,
       interval: this.translate(this.timeframes, timeframe),
       startTime: since === undefined ? undefined : Math.max(since - 1, 0),
-      limit: limit && Math.min(limit, pageSize),
-      endTime: until,
+      limit: count && Math.min(count, pageSize),
+      endTime: isTight && until ? Number(until) + 1 : until,
       ...query,
     });
     // A single candle comes without a list around it.

@@ -49,6 +49,8 @@ export class bitso extends BitsoApi {
       countries: ['MX'],
       version: 'v3',
       rateLimit: 2000,
+      // Public requests are counted by address, others by user.
+      rateLimits: [{ of: /^GET public /, apart: true }],
       orderRules: { types: 'any' },
       listRules,
       has: {

@@ -1,10 +1,13 @@
 import { errorTable } from '../../base/errorTable.ts';
 import { spotOnlyFeatures } from '../../base/features.ts';
 
+const atCost = <const Path extends string>(cost: number, paths: Path[]) =>
+  Object.fromEntries(paths.map((path) => [path, cost])) as { [Name in Path]: number };
+
 export const api = {
-  public: { get: ['available_books', 'ticker', 'order_book', 'trades', 'ohlc'] },
+  public: { get: atCost(0.55, ['available_books', 'ticker', 'order_book', 'trades', 'ohlc']) },
   private: {
-    get: [
+    get: atCost(0.11, [
       'account_status',
       'balance',
       'fees',
@@ -26,8 +29,8 @@ export const api = {
       'user_trades/{tid}',
       'withdrawals/',
       'withdrawals/{wid}',
-    ],
-    post: [
+    ]),
+    post: atCost(0.11, [
       'bitcoin_withdrawal',
       'debit_card_withdrawal',
       'ether_withdrawal',
@@ -39,8 +42,8 @@ export const api = {
       'ripple_withdrawal',
       'bcash_withdrawal',
       'litecoin_withdrawal',
-    ],
-    delete: ['orders', 'orders/{oid}', 'orders/all'],
+    ]),
+    delete: atCost(0.11, ['orders', 'orders/{oid}', 'orders/all']),
   },
 } as const;
 

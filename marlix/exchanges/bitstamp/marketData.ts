@@ -147,6 +147,7 @@ export class BitstampMarketData extends BitstampMarkets {
     const terms = {
       defaultLimit: MOST_CANDLES,
       inSeconds: true,
+      roundsStartUp: !this.isOneOfPages(params),
       endsInLastCandle: true,
       cutsLongRange: true,
     };

@@ -81,6 +81,8 @@ export const api = {
 } as const;
 
 export const errorCodes = errorTable({
+  // For a minute, after too many requests.
+  RateLimitExceeded: '4',
   OrderNotFound: '104',
   BadRequest: '107',
   BadSymbol: '108',

@@ -162,7 +162,7 @@ export class DeribitMarketData extends DeribitMarkets {
     }
     const market = this.market(symbol);
     const from = since === undefined ? undefined : Math.max(since - 1, 0);
-    const terms = { defaultLimit: 1000, endsAtLastOpen: since === undefined };
+    const terms = { defaultLimit: 1000, endsAtLastOpen: since === undefined, startsAtOpening: true };
     const { start, end, count, until, query } = this.candleWindow(timeframe, from, limit, params, terms);
     const request = {
       instrument_name: market.id,
@@ -181,6 +181,6 @@ export class DeribitMarketData extends DeribitMarkets {
       'volume',
       true,
     );
-    return this.parseOHLCVs(rows, market, timeframe, from, since === undefined ? count : limit);
+    return this.parseOHLCVs(rows, market, timeframe, since, since === undefined ? count : limit);
   }
 }

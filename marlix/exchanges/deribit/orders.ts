@@ -10,6 +10,8 @@ const orderStatuses = {
   filled: 'closed',
   rejected: 'rejected',
   untriggered: 'open',
+  // For its first ten milliseconds.
+  speed_bumped: 'open',
 };
 
 const orderTypes = { stop_limit: 'limit', take_limit: 'limit', stop_market: 'market', take_market: 'market' };

@@ -47,6 +47,8 @@ export class indodax extends IndodaxApi {
       countries: ['ID'],
       version: '2.0',
       rateLimit: 50,
+      // Public requests are counted by address, others by account.
+      rateLimits: [{ of: /^GET public /, apart: true }],
       listRules: {
         fetchClosedOrders: { days: 7 },
         // Seven dates at the most. They are those when payments were asked for; the records show when they were done.

@@ -4,15 +4,15 @@ import { spotOnlyFeatures } from '../../base/features.ts';
 export const api = {
   public: {
     get: {
-      'api/server_time': 5,
-      'api/pairs': 5,
-      'api/price_increments': 5,
-      'api/summaries': 5,
-      'api/ticker/{pair}': 5,
-      'api/ticker_all': 5,
-      'api/trades/{pair}': 5,
-      'api/depth/{pair}': 5,
-      'tradingview/history_v2': 5,
+      'api/server_time': 7,
+      'api/pairs': 7,
+      'api/price_increments': 7,
+      'api/summaries': 7,
+      'api/ticker/{pair}': 7,
+      'api/ticker_all': 7,
+      'api/trades/{pair}': 7,
+      'api/depth/{pair}': 7,
+      'tradingview/history_v2': 7,
     },
   },
   private: {

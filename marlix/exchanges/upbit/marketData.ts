@@ -145,14 +145,14 @@ export class UpbitMarketData extends UpbitMarkets {
     params: Dict = {},
   ) {
     await this.loadMarkets();
+    const [lastTime, others] = this.handleParamInteger2(params, 'until', 'till');
+    // The exchange leaves out the end.
+    const range = this.isOneOfPages(params) ? params : { ...others, until: lastTime && lastTime + 1 };
     if (this.wantsPages('fetchOHLCV', params)) {
-      const [until, query] = this.handleParamInteger2(params, 'until', 'till');
-      // The exchange leaves out the end.
-      const range = { ...query, until: until && until + 1 };
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range);
     }
     const market = this.market(symbol);
-    const { end, count, until, query } = this.candleWindow(timeframe, since, limit, params, {
+    const { end, count, until, query } = this.candleWindow(timeframe, since, limit, range, {
       defaultLimit: PAGE_SIZE,
       maxLimit: PAGE_SIZE,
       cutsLongRange: true,

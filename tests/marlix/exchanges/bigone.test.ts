@@ -265,6 +265,19 @@ testAdapter(bigone, credentials, markets, {
       ),
     },
   },
+  'the running candle takes no place from those that have closed': {
+    call: async (exchange) => {
+      const candles = await exchange.fetchOHLCV('BTC/USDT', '1m', undefined, 1, { until: 119_999 });
+      return candles.map(([time]) => time);
+    },
+    dialogue: {
+      'GET /api/v3/asset_pairs/BTC-USDT/candles?period=min1&limit=2&time=1970-01-01T00%3A02%3A00.000Z': ok([
+        { time: '1970-01-01T00:02:00Z' },
+        { time: '1970-01-01T00:01:00Z' },
+      ]),
+    },
+    returns: [60_000],
+  },
   'pages of them leave no gap, whether or not the end is counted': {
     call: (exchange) =>
       exchange.fetchOHLCV('BTC/USDT', '1m', now - 600 * MINUTE, undefined, { paginate: true }),

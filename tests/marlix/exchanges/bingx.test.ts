@@ -154,6 +154,17 @@ testAdapter(bingx, credentials, markets, {
     dialogue: { 'GET /openApi/swap/v2/quote/premiumIndex?*': ok([{ symbol: 'BTC-USDT', markPrice: '100' }]) },
     returns: { [linear]: { markPrice: 100 } },
   },
+  'candles of an inverse swap lack neither the next one after a start nor that at the end': {
+    call: async (exchange) => {
+      const candles = await exchange.fetchOHLCV(inverse, '1m', 60_001, 1, { until: 120_000 });
+      return candles.map(([time]) => time);
+    },
+    dialogue: {
+      'GET /openApi/cswap/v1/market/klines?endTime=120001&interval=1m&limit=2&startTime=60000&symbol=BTC-USD&*':
+        ok([{ time: 120_000 }, { time: 60_000 }]),
+    },
+    returns: [120_000],
+  },
   'own swap trades count lots, and a public trade has the side of its taker': {
     call: async (exchange) => [
       ...(await exchange.fetchMyTrades(linear)),

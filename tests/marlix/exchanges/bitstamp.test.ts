@@ -383,6 +383,13 @@ testAdapter(bitstamp, credentials, markets, {
     call: (exchange) => exchange.fetchOHLCV('BTC/USD', '3d', 1000, 3, { until: now }),
     dialogue: { 'GET /api/v2/ohlc/btcusd/?step=259200&start=1&end=777600&limit=3': { data: { ohlc: [] } } },
   },
+  'the candle after a known one comes': {
+    call: async (exchange) => (await exchange.fetchOHLCV('BTC/USD', '1m', 60_001, 1))[0]![0],
+    dialogue: {
+      'GET /api/v2/ohlc/btcusd/?step=60&start=61&end=120&limit=1': { data: { ohlc: [{ timestamp: '120' }] } },
+    },
+    returns: 120_000,
+  },
   'more candles than a page holds': {
     call: async (exchange) => {
       const candles = await exchange.fetchOHLCV('BTC/USD', '1m', 60_000, undefined, {

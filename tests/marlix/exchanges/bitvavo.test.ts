@@ -218,3 +218,15 @@ test('a request without a market costs more', async () => {
   await exchange.fetchOpenOrders();
   expect(throttle.mock.calls.map(([cost]) => cost)).toEqual([5, 100]);
 });
+
+test('a cancel waits for nothing, unless its order may still wait', async () => {
+  const sent: string[] = [];
+  const exchange = withMarkets({ fetch: async (url: string) => void sent.push(url.split('?')[1] ?? 'all') });
+  void exchange.privateGetOrdersOpen();
+  void exchange.privateDeleteOrder({ clientOrderId: 'mine' });
+  void exchange.privateDeleteOrder({ orderId: 'o1' });
+  await exchange.sleep(100);
+  expect(sent.toSorted()).toEqual(['all', 'orderId=o1']);
+  exchange.throttler.clear();
+  await vi.waitFor(() => expect(sent[2]).toBe('clientOrderId=mine'));
+});

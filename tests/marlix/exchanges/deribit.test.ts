@@ -31,6 +31,9 @@ const markets = [
 ];
 const placed = { result: { order: { order_id: 'o1' }, trades: [] } };
 const HOUR = 3_600_000;
+const sixthHour = {
+  result: { ticks: [5 * HOUR], open: [1], high: [4], low: [0.5], close: [2], volume: [7] },
+};
 const unlisted = ['BTC-27OCT23', 'BTC-FS-27OCT23_PERP', 'XRP_USDC-27OCT23', 'GONE_USDC'].map(
   (instrument_name) => ({ instrument_name }),
 );
@@ -336,6 +339,19 @@ testAdapter(deribit, credentials, markets, {
         },
     },
     returns: [[HOUR, 1, 4, 0.5, 2, 7]],
+  },
+  'the last candle before an end comes, and none that opened before the start': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV(swap, '1h', undefined, 1, { until: 6 * HOUR - 1 }),
+      await exchange.fetchOHLCV(swap, '1h', 5 * HOUR + 1),
+    ],
+    dialogue: {
+      [`GET /api/v2/public/get_tradingview_chart_data?*&start_timestamp=${5 * HOUR}&end_timestamp=${6 * HOUR - 1}`]:
+        sixthHour,
+      [`GET /api/v2/public/get_tradingview_chart_data?*&start_timestamp=${5 * HOUR}&end_timestamp=${now}`]:
+        sixthHour,
+    },
+    returns: [[[5 * HOUR, 1, 4, 0.5, 2, 7]], []],
   },
   'a page of funding rates reaches to the start of the next': {
     call: (exchange) =>

@@ -240,6 +240,10 @@ testAdapter(upbit, credentials, markets, {
       exchange.fetchOHLCV('BTC/KRW', '4h', 0, undefined, { paginate: true, until: 14_400_000 }),
     dialogue: { 'GET /v1/candles/minutes/240?market=KRW-BTC&count=200&to=1970-01-01T04%3A00%3A00.001Z': [] },
   },
+  'so does a single list': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/KRW', '4h', 0, undefined, { until: 14_400_000 }),
+    dialogue: { 'GET /v1/candles/minutes/240?market=KRW-BTC&count=200&to=1970-01-01T04%3A00%3A00.001Z': [] },
+  },
   'a long list of ids is cut after the id that fills it': {
     call: (exchange) => exchange.idsQueryStrings(['aa', 'bb', 'cc', 'dd', 'ee'], 4),
     dialogue: {},
