@@ -5,6 +5,7 @@ import { Precise } from '../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Strings, Trade } from '../base/records.ts';
 import type { Deferred } from '../base/ws/deferred.ts';
 import type { MarketFeed } from '../base/ws/feeds.ts';
+import { urlApart } from '../base/ws/readableUrl.ts';
 import type { StreamClient } from '../base/ws/streamClient.ts';
 import { whitebit as whitebitRest } from '../exchanges/whitebit/index.ts';
 import {
@@ -69,12 +70,14 @@ const accountNames = {
 
 const TICKERS = 'market_subscribe';
 const CANDLES = 'candles_subscribe';
+/** With the trades of more markets in one message, the exchange drops the connection. */
+const MOST_TRADED_MARKETS = 100;
 const USUAL_DEPTH = 10;
 const depths = [1, 5, 10, 20, 30, 50, 100];
 
 /**
- * WhiteBit streams everything over one connection, except candles: there, each subscription ends the one before it.
- * The private streams log in with a token from the REST side.
+ * WhiteBit streams everything over one connection, except candles and the trades of many markets: there, each
+ * subscription ends the one before it. The private streams log in with a token from the REST side.
  */
 export class whitebit extends whitebitRest {
   override describe(): Dict {
@@ -86,8 +89,8 @@ export class whitebit extends whitebitRest {
         ...lacks('watchTradesForSymbols'),
       },
       urls: { api: { ws: 'wss://wss.whitebit.com/ws' } },
-      // The exchange takes 200 requests a minute on a connection, pings among them.
-      streaming: { window: { maxWeight: 190, windowSize: 60_000 } },
+      // The exchange takes 12,000 messages in ten seconds on a connection, pings among them.
+      streaming: { window: { maxWeight: 11_000, windowSize: 10_000 } },
       options: { timeframes, watchOrderBook: { priceInterval: 0 } },
       exceptions: { ws: { exact: errorTable({ BadRequest: '1 2 4', AuthenticationError: '6' }) } },
     });
@@ -105,8 +108,21 @@ export class whitebit extends whitebitRest {
 
   override async watchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {
     return this.watchRecords('trades', symbol, since, limit, (feeds) =>
-      this.watchMultipleSubscription(feeds, 'trades_subscribe', params),
+      this.watchMultipleSubscription(feeds, 'trades_subscribe', params, false, this.urlOfTrades(feeds[0]!)),
     );
+  }
+
+  /** The connection that has the market, or else the first with room for it: a subscription ends the one before it. */
+  private urlOfTrades({ hash }: MarketFeed): string {
+    const running = Object.values(this.clients).find(({ topics }) => topics.feeds.has(hash));
+    if (running) return running.url;
+    const usual: string = this.urls.api.ws;
+    const countOn = (url: string) =>
+      this.clients[url]?.topics.all.filter(({ stream }) => stream === 'trades').length ?? 0;
+    let url = usual;
+    for (let place = 2; countOn(url) >= MOST_TRADED_MARKETS; place++)
+      url = urlApart(usual, `trades/${place}`);
+    return url;
   }
 
   /** `limit` tells the exchange how deep to send, the parameter `priceInterval` by what step to group the prices. */
@@ -162,8 +178,14 @@ export class whitebit extends whitebitRest {
   }
 
   /** The parameters travel only with the message that opens the connection. */
-  watchMultipleSubscription(feeds: MarketFeed[], method: string, params: Dict, isNested = false): Deferred {
-    return joinMarketSet(this, feeds, { method, isNested }, this.urls.api.ws in this.clients ? {} : params);
+  watchMultipleSubscription(
+    feeds: MarketFeed[],
+    method: string,
+    params: Dict,
+    isNested = false,
+    url: string = this.urls.api.ws,
+  ): Deferred {
+    return joinMarketSet(this, feeds, { method, isNested, url }, url in this.clients ? {} : params);
   }
 
   authenticate() {

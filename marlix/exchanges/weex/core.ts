@@ -25,6 +25,8 @@ export class WeexCore extends WeexApi {
       countries: ['SG'],
       version: 'v3',
       rateLimit: 20,
+      // What tells of the market weighs on the address, orders on the account.
+      rateLimits: [{ of: /\/market\//, apart: true }],
       pro: true,
       orderRules: {
         types: 'any',

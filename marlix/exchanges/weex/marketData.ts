@@ -161,6 +161,7 @@ export class WeexMarketData extends WeexMarkets {
       defaultLimit: CANDLES_PER_PAGE,
       maxLimit: isHistorical ? CANDLES_PER_PAGE : MOST_ENTRIES,
       endsInLastCandle: since !== undefined,
+      stopsAtNow: true,
       cutsLongRange: true,
     });
     const cappedLimit = limit === undefined ? undefined : count;

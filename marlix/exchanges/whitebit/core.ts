@@ -3,6 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { DDoSProtection, ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { signedPayloadRequest } from '../../protocols/signatures/payload.ts';
 import { api } from './endpoints.ts';
@@ -19,7 +20,7 @@ const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 /** The most records that a list of orders, trades or transactions gives. */
 export const PAGE_SIZE = 100;
 
-const DAY = 86_400_000;
+export const DAY = 86_400_000;
 const MINUTE = 60_000;
 
 /** The longest ranges that a request for past orders or conversions may name, in days. */
@@ -53,6 +54,12 @@ const listRules = {
   fetchWithdrawals: timeless,
 };
 
+/** The exchange takes 100 of each in ten seconds. */
+const rateLimits: RateLimit[] = [
+  { of: /collateral-account\/balance$/, most: 100, per: 10_000 },
+  { of: /collateral-account\/positions\/open$/, most: 100, per: 10_000 },
+];
+
 /** First link: description, signing and errors. */
 export class WhitebitCore extends WhitebitApi {
   override describe(): Dict {
@@ -62,6 +69,7 @@ export class WhitebitCore extends WhitebitApi {
       countries: ['EE'],
       version: 'v4',
       rateLimit: 20,
+      rateLimits,
       pro: true,
       orderRules: { idParameters: { cancelOrder: ['clientOrderId'] } },
       listRules,

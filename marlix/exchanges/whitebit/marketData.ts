@@ -1,4 +1,6 @@
+import { ROUND_UP } from '../../base/precision.ts';
 import type { Dict, ExchangeStatus, Int, Market, OHLCV, Strings, Trade } from '../../base/records.ts';
+import { DAY } from './core.ts';
 import { WhitebitMarkets } from './markets.ts';
 
 const tickerSources = ['v4PublicGetTicker', 'v4PublicGetFutures', 'v2PublicGetTicker'] as const;
@@ -6,6 +8,9 @@ const tickerSources = ['v4PublicGetTicker', 'v4PublicGetFutures', 'v2PublicGetTi
 const MOST_CANDLES = 1440;
 /** By so much our clock may be ahead of the exchange's. */
 const CLOCK_DIFFERENCE_MS = 10_000;
+const WEEK = 7 * DAY;
+
+type AskForCandles = (request: Dict, timeframe?: string) => Promise<OHLCV[]>;
 
 /** Tickers, order books, trades and candles. */
 export class WhitebitMarketData extends WhitebitMarkets {
@@ -105,25 +110,51 @@ export class WhitebitMarketData extends WhitebitMarkets {
     const market = this.market(symbol);
     const terms = { defaultLimit: MOST_CANDLES, endsInLastCandle: true, cutsLongRange: true };
     const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, terms);
-    const isFromStart = since !== undefined;
-    const count = isFromStart ? (limit ?? MOST_CANDLES) : limit;
-    const last = this.inSeconds(isFromStart ? end : until);
-    // By a limit, the exchange counts back from the end. It refuses one that its clock has yet to reach: near the present
-    // it counts from there instead, where one more candle may have begun.
-    const spare = isFromStart && count! < MOST_CANDLES ? 1 : 0;
-    const latest = this.inSeconds(this.exchangeMilliseconds() - spare * CLOCK_DIFFERENCE_MS)!;
-    const isToCome = isFromStart && last! >= latest;
-    const response = await this.v1PublicGetKline({
-      market: market.id,
-      interval: this.translate(this.timeframes, timeframe),
-      // Its own start would lie a week ago, which may be after the end.
-      start: (since ?? until) === undefined ? undefined : this.inSeconds(start),
-      end: isToCome ? undefined : last,
-      // One candle may open at either end of the window: by a limit the newest could be lost.
-      limit: !isFromStart && until !== undefined ? undefined : isToCome ? count! + spare : count,
-      ...query,
-    });
-    return this.parseOHLCVs(response.result, market, timeframe, since, count);
+    const ask: AskForCandles = async (request, interval = timeframe) => {
+      const subject = { market: market.id, interval: this.translate(this.timeframes, interval) };
+      const response = await this.v1PublicGetKline({ ...subject, ...request, ...query });
+      return this.parseOHLCVs(response.result, market, interval);
+    };
+    const last = since === undefined ? until : end;
+    if (last === undefined) return ask({ limit });
+
+    // Also an end alone needs a start, for the exchange's own would lie a week ago, which may be later.
+    const range = this.candleRange(timeframe, start, last);
+    const isClosed = range.end !== undefined;
+    const count = limit ?? MOST_CANDLES;
+    // By a limit, the exchange counts back from the end. Before one of the caller's, the newest candle could be lost, for one
+    // may open at either end of the range; before now, the oldest, for one more may have begun.
+    const most = since === undefined ? undefined : count;
+    const candles = await ask({ ...range, limit: isClosed ? most : Math.min(count + 1, MOST_CANDLES) });
+    const isWhole = candles.length > 0 || !isClosed || until !== undefined || this.isOneOfPages(params);
+    const found = isWhole ? candles : await this.firstCandles(timeframe, since!, ask);
+    return this.filterBySinceLimit(found, since, most, 0);
+  }
+
+  /** The first candles from a start on that may lie before the market's first one. */
+  private async firstCandles(timeframe: string, since: number, ask: AskForCandles): Promise<OHLCV[]> {
+    const [week] = await ask({ limit: MOST_CANDLES }, '1w');
+    const opening = week?.[0];
+    if (opening === undefined || opening + WEEK <= since) return [];
+    const [day = week!] = await ask(this.candleRange('1d', opening, opening + WEEK - 1), '1d');
+    const length = this.parseTimeframe(timeframe) * 1000;
+    // A candle that is longer than a day may open before the first one.
+    const start = Math.max(since, day[0]! - (length > DAY ? length : 0));
+    return ask(this.candleRange(timeframe, start, start + MOST_CANDLES * length - 1));
+  }
+
+  /**
+   * The exchange refuses times that its clock has yet to reach. So an end is sent only if the last candle has closed: one
+   * that still runs may have opened a moment ago.
+   */
+  private candleRange(timeframe: string, start: number, last: number): Dict {
+    const now = this.exchangeMilliseconds();
+    const hasClosed = this.roundTimeframe(timeframe, last, ROUND_UP) <= now;
+    const end = Math.min(hasClosed ? last : now, now - CLOCK_DIFFERENCE_MS);
+    return {
+      start: this.inSeconds(Math.min(start, end - 1000)),
+      end: hasClosed ? this.inSeconds(end) : undefined,
+    };
   }
 
   /** The close comes before the high and the low. */

@@ -12,6 +12,8 @@ interface MarketSet {
   name?: string;
   /** The ids stand in a list of their own inside `params`. */
   isNested?: boolean;
+  /** Where it is not the usual one. */
+  url?: string;
 }
 
 const nameOf = (method: string, marketId = '') => `${method} ${marketId}`;
@@ -54,9 +56,9 @@ export function subscribeApart(
 
 /** Adds the feeds' markets to the set, and sends all that it holds. */
 export function joinMarketSet(exchange: Exchange, feeds: MarketFeed[], set: MarketSet, params: Dict) {
-  const { method, name: setName = method, isNested } = set;
+  const { method, name: setName = method, isNested, url = exchange.urls.api.ws } = set;
   const topics = feeds.map((feed) => ({ ...feed, setName, name: nameOf(method, feed.market.id) }));
-  return exchange.subscribeTopics(exchange.urls.api.ws, topics, (_added, id, all) => {
+  return exchange.subscribeTopics(url, topics, (_added, id, all) => {
     const ids = new Set(all.filter((topic) => topic.setName === setName).map(({ market }) => market!.id));
     return { id, method, params: isNested ? [[...ids]] : [...ids], ...params };
   });

@@ -178,6 +178,14 @@ testAdapter(weex, credentials, markets, {
       [120_000, 1, 1, 1, 1, 5],
     ],
   },
+  'near the present they end now': {
+    call: (exchange) => exchange.fetchOHLCV(swap, '1m', now - 60_000),
+    dialogue: {
+      [`GET /capi/v3/market/historyKlines?symbol=BTCUSDT&interval=1m&startTime=${now - 60_000}&endTime=${now}`]:
+        [],
+    },
+    returns: [],
+  },
   'closed orders are picked out of a whole page': {
     call: (exchange) => exchange.fetchClosedOrders(spot, undefined, 1),
     dialogue: {

@@ -12,9 +12,9 @@ import { whitebit } from '../../../marlix/exchanges/whitebit/index.ts';
 import { inTurn, now, reply, testAdapter } from '../harness.ts';
 
 const DAY = 86_400_000;
-/** In the exchange's seconds. */
 /** It has begun five seconds ago. */
 const minute = Math.floor(now / 60_000);
+/** In the exchange's seconds. */
 const daysAgo = (days: number) => Math.floor((now - days * DAY) / 1000);
 const credentials = { apiKey: 'key', secret: 'secret' };
 const spot = 'BTC/USDT';
@@ -116,6 +116,8 @@ const routed = (call: (exchange: whitebit) => unknown, path: string, fields: Dic
 const rangeOf = (start: string, first: number, end: string, last: number, seconds = 0) =>
   new RegExp(`"${start}":"?${daysAgo(first) + seconds}\\b.*"${end}":${daysAgo(last) + seconds}\\b`);
 const candles = (...hours: number[]) => ({ result: hours.map((hour) => [hour * 3600, 1, 1, 1, 1, 1]) });
+/** By how many minutes ago they have begun. */
+const minutes = (...ages: number[]) => ({ result: ages.map((age) => [(minute - age) * 60, 1, 1, 1, 1, 1]) });
 /** A page of payments, which come every eight hours, the newest first. */
 const fundings = (offset: number) => ({
   records: Array.from({ length: 100 }, (_, place) => ({
@@ -343,14 +345,46 @@ testAdapter(whitebit, credentials, markets, {
       (rows) => rows.map(([time]) => [time, 1, 1, 1, 1, 1]),
     ),
   },
-  'the last candles that have closed come whole, also where our clock is ahead': {
-    call: (exchange) => exchange.fetchOHLCV(spot, '1m', (minute - 2) * 60_000, 2),
+  'near the present, no time is sent that the exchange has yet to reach, also where our clock is ahead': {
+    call: async (exchange) => [
+      // The last wanted one has closed.
+      await exchange.fetchOHLCV(spot, '1m', (minute - 2) * 60_000, 2),
+      // It is running.
+      await exchange.fetchOHLCV(spot, '1m', (minute - 1) * 60_000, 2),
+      await exchange.fetchOHLCV(spot, '1m', undefined, 1, { until: now }),
+      // It may not have begun there.
+      await exchange.fetchOHLCV(spot, '1m', minute * 60_000, 1),
+    ],
     dialogue: {
-      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1m&start=${(minute - 2) * 60}&limit=3`]: {
-        result: [minute - 2, minute - 1, minute].map((each) => [each * 60, 1, 1, 1, 1, 1]),
-      },
+      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1m&start=${(minute - 2) * 60}&end=${minute * 60 - 5}&limit=2`]:
+        minutes(2, 1),
+      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1m&start=${(minute - 1) * 60}&limit=3`]: minutes(
+        2,
+        1,
+        0,
+      ),
+      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1m&start=${minute * 60 - 55}&limit=2`]: minutes(
+        1,
+        0,
+      ),
+      [`GET /api/v1/public/kline?market=BTC_USDT&interval=1m&start=${minute * 60 - 6}&limit=2`]: minutes(
+        2,
+        1,
+      ),
     },
-    returns: [minute - 2, minute - 1].map((each) => [each * 60_000, 1, 1, 1, 1, 1]),
+    returns: [[2, 1], [1, 0], [0], []].map((ages) =>
+      ages.map((age) => [(minute - age) * 60_000, 1, 1, 1, 1, 1]),
+    ),
+  },
+  'a start long before the first candle finds the market by its first week and day': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1h', 3_600_000, 2),
+    dialogue: {
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=3600&end=10799&limit=2': { result: [] },
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1w&limit=1440': candles(96, 264),
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1d&start=345600&end=950399': candles(144, 168),
+      'GET /api/v1/public/kline?market=BTC_USDT&interval=1h&start=518400&end=5702399': candles(150, 151, 152),
+    },
+    returns: [150, 151].map((hour) => [hour * 3_600_000, 1, 1, 1, 1, 1]),
   },
   'an end alone does not cut the list of open orders to newer ones': {
     call: (exchange) => exchange.fetchOrders(spot, undefined, 1, { until: 2000 }),

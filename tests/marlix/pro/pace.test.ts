@@ -29,7 +29,7 @@ test.each<[AdapterClass: new () => Exchange, atOnce: number, limits: [most: numb
       [100, minute],
     ],
   ],
-  [whitebit, 190, [[200, minute]]],
+  [whitebit, 250, [[12_000, 10 * second]]],
 ])(
   '%o sends its first messages at once, and never more than the exchange takes',
   async (AdapterClass, atOnce, limits) => {

@@ -37,6 +37,10 @@ const order = (id: number, fields: Dict) => ({
   ...fields,
 });
 
+/** One more than the exchange takes on a connection, and another one. */
+const traded = Array.from({ length: 102 }, (_, place) => `C${place}_USDT`);
+const firstTraded = traded.slice(0, 100);
+
 testStreams(whitebit, credentials, markets, {
   'a book has a depth that is offered; it begins with a whole frame, and every further one replaces it': {
     call: async (exchange) => [
@@ -99,6 +103,29 @@ testStreams(whitebit, credentials, markets, {
       ],
     },
     returns: [[{ id: '100' }, { id: '101' }], [{ id: '7' }], [{ id: '102' }]],
+  },
+
+  'the trades of more than 100 markets have a further connection, and leave the first one as it is': {
+    call: async (exchange) => {
+      exchange.setMarkets(
+        traded.map((id) => exchange.buildMarket({ id, baseId: id.slice(0, -5), quoteId: 'USDT', info: {} })),
+      );
+      const watch = async (id: string) => (await exchange.watchTrades(exchange.safeSymbol(id)))[0]!.id;
+      const first = await Promise.all(firstTraded.map(watch));
+      return [first.length, await watch(traded[100]!), await watch(traded[101]!)];
+    },
+    streams: {
+      [url]: [
+        ...firstTraded.map((_, turn) => calls(turn, 'trades_subscribe', ...traded.slice(0, turn + 1))),
+        ...firstTraded.map((id) => push('trades', id, latestTrades(1))),
+        { opens: {} },
+        calls(100, 'trades_subscribe', traded[100]),
+        push('trades', traded[100], latestTrades(2)),
+        calls(101, 'trades_subscribe', traded[100], traded[101]),
+        push('trades', traded[101], latestTrades(3)),
+      ],
+    },
+    returns: [100, '2', '3'],
   },
 
   'a book keeps no more levels than were ordered, for those that fall below are not removed': {
