@@ -81,6 +81,7 @@ export class RateLimitLines {
         const { weight = this.limits[place]!.per ? 1 : request.cost } = this.limits[place]!;
         const unit = typeof weight === 'function' ? weight(request) : weight;
         for (const [line, count] of this.linesOf(place, request)) {
+          line.payWhileIdle();
           const wait = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
           // Who waits for nothing keeps the place before later requests.
           if (!wait) continue;

@@ -75,6 +75,16 @@ export class Throttler {
     return undefined;
   }
 
+  /** For a line that few requests enter: unlike in the common one, a debt is paid while nobody waits. */
+  payWhileIdle(): void {
+    if (this.queue.length > 0) return;
+    const { config } = this;
+    const now = performance.now();
+    if (config.tokens < 0)
+      config.tokens = Math.min(config.tokens + config.refillRate * (now - this.lastRefill), 0);
+    this.lastRefill = now;
+  }
+
   /** Lets everybody go at once, for what they wait with is no longer wanted. */
   clear(): void {
     for (const { release } of this.queue.splice(0)) release();

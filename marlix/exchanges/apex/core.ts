@@ -4,7 +4,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, RateLimitExceeded } from '../../base/errors.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Dict, Int, Market, MarketType, Str } from '../../base/records.ts';
-import { api, errorCodes, errorTexts, features, timeframes } from './tables.ts';
+import { api, errorCodes, errorTexts, features, rateLimits, timeframes } from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface ApexApi extends Endpoints<typeof api> {}
@@ -33,6 +33,7 @@ export class ApexCore extends ApexApi {
       countries: [],
       version: 'v3',
       rateLimit: 20,
+      rateLimits,
       hostname: 'omni.apex.exchange',
       pro: true,
       dex: true,

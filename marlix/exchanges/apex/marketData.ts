@@ -70,7 +70,9 @@ export class ApexMarketData extends ApexMarkets {
       limit: limit ?? 200,
     };
     const [request, query] = this.handleUntilOption('end', terms, params, 0.001);
-    const start = since && Math.floor(since / 1000);
+    // Of a start between two seconds, the earlier one may be the opening of a candle that began before it.
+    const keepsEarlier = this.isOneOfPages(params) || Math.ceil(since! / 1000) > request.end;
+    const start = since && (keepsEarlier ? Math.floor(since / 1000) : Math.ceil(since / 1000));
     const response = await this.publicGetV3Klines({ ...request, start, ...query });
     return this.parseOHLCVs(this.safeList(response.data, market.id2), market, timeframe, since, limit);
   }

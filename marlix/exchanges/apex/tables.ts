@@ -1,5 +1,6 @@
 import { errorTable } from '../../base/errorTable.ts';
 import { marketFeatures } from '../../base/features.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 
 /** Balances and funding payments are counted in it. */
 export const COIN = 'USDT';
@@ -43,6 +44,16 @@ export const api = {
     ],
   },
 } as const;
+
+/**
+ * An address has 600 requests a minute, an account 300 that change something. With these stands the account, for the first
+ * order needs it: other readings of it, such as positions, leave room for orders.
+ */
+export const rateLimits: RateLimit[] = [
+  { of: / v3\/account$/, most: 240, per: 60_000 },
+  { of: /^POST| v3\/account$/, most: 300, per: 60_000, apart: true },
+  { of: /^GET/, most: 300, per: 60_000 },
+];
 
 export const errorCodes = errorTable({
   AuthenticationError: '10002 20006',

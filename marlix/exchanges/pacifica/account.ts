@@ -55,18 +55,19 @@ export class PacificaAccount extends PacificaSigning {
       timestamp: this.milliseconds(),
       expiry_window: this.expiryWindowOf('createSubAccount', params),
     };
-    const signature = this.signMessage({ ...times, type: 'subaccount_initiate' }, { account }, subKey);
+    const signWithBoth = (valid: Dict) => {
+      const signature = this.signMessage({ ...valid, type: 'subaccount_initiate' }, { account }, subKey);
+      const confirmation = { ...valid, type: 'subaccount_confirm' };
+      return {
+        sub_signature: signature,
+        main_signature: this.signMessage(confirmation, { signature }, this.privateKey!),
+      };
+    };
     return this.privatePostAccountSubaccountCreate({
       agent_wallet: setting('agentAddress'),
       main_account: account,
       subaccount: subAccount,
-      sub_signature: signature,
-      main_signature: this.signMessage(
-        { ...times, type: 'subaccount_confirm' },
-        { signature },
-        this.privateKey!,
-      ),
-      ...times,
+      ...this.signedFor(times, signWithBoth),
     });
   }
 

@@ -3,8 +3,19 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict, Int, Str } from '../../base/records.ts';
-import { api, errorCodes, errorTexts, features, listRules, options, timeframes } from './tables.ts';
+import {
+  api,
+  creditCosts,
+  errorCodes,
+  errorTexts,
+  features,
+  listRules,
+  options,
+  rateLimits,
+  timeframes,
+} from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface PacificaApi extends Endpoints<typeof api> {}
@@ -19,6 +30,7 @@ export class PacificaCore extends PacificaApi {
       countries: [],
       version: 'v1',
       rateLimit: 50,
+      rateLimits,
       hostname: 'pacifica.fi',
       pro: true,
       dex: true,
@@ -103,6 +115,12 @@ export class PacificaCore extends PacificaApi {
     return cursor === undefined
       ? records
       : records.map((raw) => ({ ...raw, next_cursor: cursor, has_more: true }));
+  }
+
+  /** The endpoints' costs are credits. */
+  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
+    const unit = this.options.apiKey ? creditCosts.withApiKey : creditCosts.usual;
+    return super.throttle(cost, path, request && { ...request, cost: request.cost * unit });
   }
 
   override calculateRateLimiterCost(

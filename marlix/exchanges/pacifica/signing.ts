@@ -1,4 +1,5 @@
 import { ArgumentsRequired } from '../../base/errors.ts';
+import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict, Str } from '../../base/records.ts';
 import { refuseSignedNames } from '../../protocols/signatures/signedFields.ts';
 import { PacificaCore } from './core.ts';
@@ -12,6 +13,9 @@ const envelopeParameters = [
   'expiry_window',
   'timestamp',
 ];
+
+/** The entry of a signed body that signs it for a later time. Being a symbol, it is never sent. */
+const signingMark = Symbol('signing');
 
 /** Signs actions: JSON with sorted keys, under an Ed25519 key in Base58. */
 export class PacificaSigning extends PacificaCore {
@@ -57,10 +61,32 @@ export class PacificaSigning extends PacificaCore {
     return {
       account: this.handleOriginAndSingleAddress('postActionRequest', params)[0],
       agent_wallet: this.handleOptionAndParams(params, 'postActionRequest', 'agentAddress')[0],
-      signature: this.signMessage({ ...times, type }, data, this.privateKey!),
-      ...times,
+      ...this.signedFor(times, (valid) => ({
+        signature: this.signMessage({ ...valid, type }, data, this.privateKey!),
+      })),
       ...data,
     };
+  }
+
+  /** The signatures with the times that they cover. */
+  protected signedFor(times: Dict, sign: (times: Dict) => Dict): Dict {
+    const signAfter = (waitedMs: number) => {
+      const valid = { ...times, timestamp: times.timestamp + waitedMs };
+      return { ...sign(valid), ...valid };
+    };
+    return { ...signAfter(0), [signingMark]: signAfter };
+  }
+
+  /** A signature holds for some seconds, and a turn may take a minute: what has waited is signed anew. */
+  protected override async awaitTurn(request: PacedRequest): Promise<void> {
+    const begun = this.milliseconds();
+    await super.awaitTurn(request);
+    const waitedMs = this.milliseconds() - begun;
+    if (waitedMs === 0) return;
+    const entries = this.safeRecords(request.params, 'actions').map(({ data }) => data);
+    for (const body of [request.params, ...entries]) {
+      if (body?.[signingMark]) Object.assign(body, body[signingMark](waitedMs));
+    }
   }
 
   protected expiryWindowOf(methodName: string, params: Dict): number {

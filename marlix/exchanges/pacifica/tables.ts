@@ -1,5 +1,6 @@
 import { errorTable } from '../../base/errorTable.ts';
 import { marketFeatures } from '../../base/features.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 
 export const api = {
   public: {
@@ -50,6 +51,15 @@ export const api = {
     },
   },
 } as const;
+
+/** At the usual pace, costs of 1200 fill a minute. What is read weighs more in its line, so that it takes 70 % of them. */
+export const rateLimits: RateLimit[] = [
+  { of: /^GET/, most: 1200, weight: ({ cost }) => cost * 1.425 },
+  { of: /./, most: 1200, apart: true },
+];
+
+/** The cost of one of the exchange's credits: 100 may be spent in a minute, with its API key 300. */
+export const creditCosts = { usual: 12, withApiKey: 4 };
 
 export const errorCodes = errorTable({
   AuthenticationError: '401 402',

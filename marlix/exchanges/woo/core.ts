@@ -3,7 +3,9 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ExchangeError } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
+import { commonCost, rateLimits } from '../../protocols/woo/rateLimits.ts';
 import { withRowRecords, type RowRecords } from '../../protocols/woo/records.ts';
 import { clientIdNames, isSuccess, timeframes } from '../../protocols/woo/rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
@@ -33,6 +35,7 @@ export class WooCore extends WooApi {
       countries: ['KY'],
       version: 'v1',
       rateLimit: 100,
+      rateLimits,
       hostname: 'woox.io',
       certified: true,
       pro: true,
@@ -115,6 +118,11 @@ export class WooCore extends WooApi {
       features,
       exceptions: { exact: errorCodes, broad: errorTexts },
     });
+  }
+
+  /** An endpoint that takes few requests keeps no other waiting. */
+  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
+    return super.throttle(commonCost(cost, request), path, request);
   }
 
   override nonce(): number {

@@ -61,6 +61,8 @@ export class XtCore extends XtApi {
       countries: ['SC'],
       version: 'v4',
       rateLimit: 100,
+      // Balances of contracts and what has changed them.
+      rateLimits: [{ of: /future\/user\/v1\/balance\//, most: 3, per: 1000 }],
       pro: true,
       orderRules: { types: 'any', cancelsTriggersApart: true },
       listRules,

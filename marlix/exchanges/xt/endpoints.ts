@@ -69,7 +69,7 @@ export const api = {
     spot: {
       get: {
         currencies: 1,
-        depth: 10,
+        depth: 1,
         kline: 1,
         symbol: 1,
         ticker: 1,
@@ -100,7 +100,13 @@ export const api = {
         'trade',
         'withdraw/history',
       ],
-      post: { order: 0.2, withdraw: 10, 'balance/transfer': 1, 'balance/account/transfer': 1, 'ws-token': 1 },
+      post: {
+        order: 0.52,
+        withdraw: 10,
+        'balance/transfer': 1,
+        'balance/account/transfer': 1,
+        'ws-token': 1,
+      },
       delete: ['batch-order', 'open-order', 'order/{orderId}'],
       put: ['order/{orderId}'],
     },

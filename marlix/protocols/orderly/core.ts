@@ -3,7 +3,9 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
+import { commonCost, rateLimits } from '../woo/rateLimits.ts';
 import { withRowRecords, type RowRecords } from '../woo/records.ts';
 import { isSuccess, timeframes } from '../woo/rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
@@ -35,6 +37,7 @@ export class OrderlyCore extends OrderlyApi {
       countries: ['KY'],
       version: 'v1',
       rateLimit: 100,
+      rateLimits,
       pro: true,
       dex: true,
       orderRules: {
@@ -96,6 +99,11 @@ export class OrderlyCore extends OrderlyApi {
       features,
       exceptions: { exact: errorCodes, broad: {} },
     });
+  }
+
+  /** An endpoint that takes few requests keeps no other waiting. */
+  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
+    return super.throttle(commonCost(cost, request), path, request);
   }
 
   override nonce(): number {

@@ -106,6 +106,21 @@ test('with room in its line, an order leaves before the cancel that was asked fo
   expect(await departures(limits, [['POST order'], ['POST cancel']])).toEqual(['order 0', 'cancel 100']);
 });
 
+test('what is owed in a line of its own is paid while nobody waits there', async () => {
+  const rateLimits: RateLimit[] = [{ of, weight: 50, apart: true }];
+  const exchange = new venue({ enableRateLimit: true, rateLimit: 100, rateLimits });
+  const left: number[] = [];
+  exchange.fetch = async () => void left.push(Date.now() - start);
+  await vi.advanceTimersByTimeAsync(60_000);
+  const start = Date.now();
+  for (const pause of [3000, 60_000, 0]) {
+    void exchange.request('book', 'rest');
+    await vi.advanceTimersByTimeAsync(pause);
+  }
+  await vi.runAllTimersAsync();
+  expect(left.map((time) => Math.floor(time / 10) * 10)).toEqual([0, 5000, 63_000]);
+});
+
 test("a program's own `throttle` sees every request, and without `enableRateLimit` nothing waits", async () => {
   const costs: number[] = [];
   const limits: RateLimit[] = [{ of, most: 1, per: 1000, apart: true }];

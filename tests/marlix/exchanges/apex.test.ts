@@ -120,6 +120,21 @@ testAdapter(apex, credentials, markets, {
     ),
     returns: [{ id: 'o1', symbol, status: 'closed', filled: 2 }],
   },
+  'the candle after the last one is not kept out by the last one, nor does the start pass the end': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV(symbol, '1m', 60_001, 1),
+      await exchange.fetchOHLCV(symbol, '1m', 60_001, 1, { until: 60_500 }),
+    ],
+    dialogue: {
+      'GET /api/v3/klines?interval=1&symbol=BTCUSDT&limit=1&start=61': {
+        data: { BTCUSDT: [{ start: 120_000, open: '7' }] },
+      },
+      'GET /api/v3/klines?interval=1&symbol=BTCUSDT&limit=1&end=60&start=60': {
+        data: { BTCUSDT: [{ start: 60_000, open: '7' }] },
+      },
+    },
+    returns: [[expect.arrayContaining([120_000, 7])], []],
+  },
   'own trades since a time are the oldest of the largest page': {
     call: (exchange) => exchange.fetchMyTrades(symbol, 1, 1),
     dialogue: {

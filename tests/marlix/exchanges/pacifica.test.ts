@@ -1,6 +1,6 @@
 import { createPrivateKey, sign } from 'node:crypto';
 import { base58 } from '@scure/base';
-import { expect } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -21,9 +21,9 @@ const other = base58.encode(Buffer.alloc(32, 2));
 // A key pair: only its first half signs.
 const credentials = { walletAddress: account, privateKey: base58.encode(Buffer.concat([seed, subSeed])) };
 
-function signatureOf(type: string, data: string, key = seed): string {
+function signatureOf(type: string, data: string, key = seed, time = now): string {
   const der = Buffer.concat([Buffer.from('302e020100300506032b657004220420', 'hex'), key]);
-  const text = `{"data":${data},"expiry_window":5000,"timestamp":${now},"type":"${type}"}`;
+  const text = `{"data":${data},"expiry_window":5000,"timestamp":${time},"type":"${type}"}`;
   return base58.encode(
     sign(null, Buffer.from(text), createPrivateKey({ key: der, format: 'der', type: 'pkcs8' })),
   );
@@ -395,4 +395,39 @@ testAdapter(pacifica, { ...credentials, options: { builderFee: false } }, market
       expiry_window: 5000,
     },
   },
+});
+
+test('a minute has room for 70 books and 30 orders, and what has waited is signed anew', async () => {
+  vi.useFakeTimers({ now });
+  const left: [path: string, body: any][] = [];
+  const fetch = async (url: string, method: string, headers: object, body = '{}') => {
+    left.push([url.split('/v1/')[1]!, JSON.parse(body)]);
+    return { data: { results: [{ success: true }] } };
+  };
+  const exchange = new pacifica({ ...credentials, fetch, options: { builderFee: false } });
+  exchange.setMarkets([
+    exchange.buildMarket({ id: 'BTC', baseId: 'btc', quoteId: 'usdc', settleId: 'usdc' }),
+  ]);
+  for (let count = 0; count < 100; count++) void exchange.publicGetBook();
+  for (let count = 0; count < 30; count++) void exchange.privatePostOrdersCreate();
+  void exchange.cancelOrders(['42'], symbol);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(left.map(([path]) => path)).toEqual([
+    ...Array.from({ length: 70 }, () => 'book'),
+    ...Array.from({ length: 30 }, () => 'orders/create'),
+  ]);
+
+  await vi.advanceTimersByTimeAsync(2000);
+  const { data } = left.find(([path]) => path === 'orders/batch')![1].actions[0];
+  const fields = '{"order_id":42,"symbol":"BTC"}';
+  expect(data.timestamp).toBeGreaterThan(now + 60_000);
+  expect(data.signature).toBe(signatureOf('cancel_order', fields, seed, data.timestamp));
+
+  left.length = 0;
+  exchange.options.apiKey = 'rate-key';
+  await vi.advanceTimersByTimeAsync(120_000);
+  for (let count = 0; count < 220; count++) void exchange.publicGetBook();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(left).toHaveLength(210);
+  vi.useRealTimers();
 });

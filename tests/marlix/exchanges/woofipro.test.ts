@@ -1,4 +1,5 @@
 import { createPrivateKey, sign } from 'node:crypto';
+import { expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   AuthenticationError,
@@ -469,4 +470,31 @@ testAdapter(woofipro, credentials, markets, {
     dialogue: { 'GET /v1/client/holding': { success: false, code: -1101 } },
     throws: new InsufficientFunds('woofipro {"success":false,"code":-1101}'),
   },
+});
+
+test('a stop that waits keeps no other order waiting, and a cancel that may be for it comes after it', async () => {
+  vi.useFakeTimers();
+  const start = Date.now();
+  const left: string[] = [];
+  const fetch = async (url: string, method: string) =>
+    void left.push(
+      `${method} ${new URL(url).pathname.slice(4)} ${Math.floor((Date.now() - start) / 50) * 50}`,
+    );
+  const exchange = new woofipro({ ...credentials, fetch });
+  void exchange.v1PrivatePostAlgoOrder();
+  void exchange.v1PrivatePostAlgoOrder();
+  void exchange.v1PrivateDeleteAlgoOrders();
+  void exchange.v1PrivateDeleteAlgoClientOrder({ client_order_id: 'stop' });
+  void exchange.v1PrivateDeleteAlgoOrder({ order_id: '1' });
+  void exchange.v1PrivatePostOrder();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(left).toEqual([
+    'POST algo/order 0',
+    'DELETE algo/order 100',
+    'POST order 300',
+    'POST algo/order 1200',
+    'DELETE algo/orders 1300',
+    'DELETE algo/client/order 1500',
+  ]);
 });
