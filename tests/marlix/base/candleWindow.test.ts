@@ -35,10 +35,15 @@ test('a range of a history stays whole, or what lies behind the cut would pass f
 });
 
 test.each([
-  [{}, 10],
-  [{ roundsStartUp: true }, 11],
-])('a start between two seconds becomes a whole one with %j', (terms, start) => {
-  const window = exchange.candleWindow('1m', 10_001, 1, {}, { defaultLimit: 1, inSeconds: true, ...terms });
+  [{}, {}, 10],
+  [{ roundsStartUp: true }, {}, 11],
+  [{ roundsStartUp: true }, { until: 10_999 }, 10],
+])('a start between two seconds becomes a whole one with %j and %j', (terms, params, start) => {
+  const window = exchange.candleWindow('1m', 10_001, 1, params, {
+    defaultLimit: 1,
+    inSeconds: true,
+    ...terms,
+  });
   expect(window.start).toBe(start);
 });
 

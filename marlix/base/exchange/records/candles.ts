@@ -50,7 +50,8 @@ export class CandlesLink extends OrderBooksLink {
     const span = length * (terms.endsAtLastOpen ? count - 1 : count);
     const last = until ?? now;
     const lead = terms.startsAtOpening ? last % length : 0;
-    const first = terms.roundsStartUp && terms.inSeconds ? Math.ceil(since! / 1000) : inUnit(since!);
+    const isRoundedUp = terms.roundsStartUp && terms.inSeconds;
+    const first = isRoundedUp ? Math.min(Math.ceil(since! / 1000), until ?? Infinity) : inUnit(since!);
     const start = isFromStart ? first : last - lead - span;
     const reach = Math.min(
       (isFromStart ? start + span : last) - (terms.endsInLastCandle ? 1 : 0),
