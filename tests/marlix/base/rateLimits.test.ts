@@ -108,7 +108,7 @@ test('with room in its line, an order leaves before the cancel that was asked fo
 
 test('what is owed in a line of its own is paid while nobody waits there', async () => {
   const rateLimits: RateLimit[] = [{ of, weight: 50, apart: true }];
-  const exchange = new venue({ enableRateLimit: true, rateLimit: 100, rateLimits });
+  const exchange = new paced({ enableRateLimit: true, rateLimits });
   const left: number[] = [];
   exchange.fetch = async () => void left.push(Date.now() - start);
   await vi.advanceTimersByTimeAsync(60_000);
