@@ -25,6 +25,9 @@ const candlesticks: Routes = {
   future: 'publicDeliveryGetSettleCandlesticks',
 };
 
+/** To the exchange, these are calendar months. */
+const MONTH = '30d';
+
 /** Order books, tickers and candles. */
 export class GateMarketData extends GateBalance {
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}): Promise<OrderBook> {
@@ -118,7 +121,7 @@ export class GateMarketData extends GateBalance {
     if (market.option) return this.fetchOptionOHLCV(symbol, timeframe, since, limit, query);
     const [base] = this.prepareRequest(market);
     const maximum = market.contract ? 1999 : 1000;
-    const start = paginate === false ? this.startOfPage(timeframe, since, query) : since;
+    const start = this.firstOpening(timeframe, since, query);
     const [range, rest] = this.candleRange(timeframe, start, Math.min(limit ?? maximum, maximum), query);
     const request: Dict = { ...base, interval: this.intervalOf(timeframe), ...range };
     const isOtherPrice = market.contract && ['mark', 'index'].includes(rest.price);
@@ -133,12 +136,11 @@ export class GateMarketData extends GateBalance {
   }
 
   /**
-   * A page of many begins somewhere between two candles. Counted from the first one that opens in it, it reaches up to
-   * the next page and holds no more than the exchange gives.
+   * A start may lie somewhere between two candles. Counted from the first one that opens after it, the range holds as many
+   * as are wanted, and no more than the exchange gives.
    */
-  private startOfPage(timeframe: string, since: Int, params: Dict): Int {
-    // To the exchange, 30 days are a month.
-    if (!this.valueIsDefined(since) || timeframe === '30d') return since;
+  private firstOpening(timeframe: string, since: Int, params: Dict): Int {
+    if (!this.valueIsDefined(since) || timeframe === MONTH) return since;
     const firstOpen = this.roundTimeframe(timeframe, since! - 1, ROUND_UP);
     const end = this.safeInteger2(params, 'until', 'till') ?? Infinity;
     return Math.min(firstOpen, end, this.milliseconds());
@@ -155,15 +157,21 @@ export class GateMarketData extends GateBalance {
     limit: number,
     params: Dict,
   ): [request: Dict, params: Dict] {
-    const { start, end, until, query } = this.candleWindow(timeframe, since, limit, params, {
+    const isOfMonths = timeframe === MONTH;
+    // So many of the longest months hold as many candles as are wanted, or one more.
+    const length = isOfMonths ? '31d' : timeframe;
+    const { start, end, until, query } = this.candleWindow(length, since, limit, params, {
       defaultLimit: limit,
       inSeconds: true,
-      endsAtLastOpen: true,
-      startsAtOpening: true,
+      endsAtLastOpen: !isOfMonths,
+      startsAtOpening: !isOfMonths,
       stopsAtNow: true,
       cutsLongRange: true,
     });
-    return [since === undefined && until === undefined ? { limit } : { from: start, to: end }, query];
+    return [
+      since === undefined && until === undefined ? { limit } : { from: Math.max(start, 0), to: end },
+      query,
+    ];
   }
 
   /** The exchange always gives the latest candles of an option. */

@@ -297,10 +297,11 @@ export class HtxMarketData extends HtxPages {
     if (endpoint === undefined) {
       throw new BadRequest(`${this.id} ${market.type} has no api endpoint for ${kind} kline data`);
     }
+    const roundsStartUp = market.contract && !this.isOneOfPages(params);
     const request = {
       period: this.translate(this.timeframes, timeframe),
       ...this.marketField(market),
-      ...this.candleRange(kind, timeframe, since, until, limit),
+      ...this.candleRange(kind, timeframe, since, until, limit, roundsStartUp),
     };
     const response = await (this as Dict)[endpoint]({ ...request, ...query });
     const rawCandles: Dict[] = this.safeList(response, 'data', []);
@@ -311,9 +312,22 @@ export class HtxMarketData extends HtxPages {
   }
 
   /** Which candles a request names: between two opening times in seconds, or only how many from now back. */
-  private candleRange(kind: string, timeframe: string, since: Int, until: Int, limit: Int): Dict {
+  private candleRange(
+    kind: string,
+    timeframe: string,
+    since: Int,
+    until: Int,
+    limit: Int,
+    roundsStartUp: boolean,
+  ): Dict {
     const maxSize = kind === 'history' ? 1000 : 2000;
-    const terms = { defaultLimit: maxSize, maxLimit: maxSize, inSeconds: true, endsAtLastOpen: true };
+    const terms = {
+      defaultLimit: maxSize,
+      maxLimit: maxSize,
+      inSeconds: true,
+      roundsStartUp,
+      endsAtLastOpen: true,
+    };
     const window = this.candleWindow(timeframe, since, limit, { until }, terms);
     const { start: from, end: to, count } = window;
     const size = limit && count;

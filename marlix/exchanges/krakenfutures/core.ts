@@ -7,7 +7,7 @@ import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import { api, groupsAt } from './endpoints.ts';
 import { actionFailures, errorCodes, errorTexts } from './errors.ts';
 import { features } from './features.ts';
-import { options, tradingFees } from './options.ts';
+import { options, rateLimits, tradingFees } from './options.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface KrakenfuturesApi extends Endpoints<typeof api> {}
@@ -27,6 +27,7 @@ export class KrakenfuturesCore extends KrakenfuturesApi {
       countries: ['US'],
       version: 'v3',
       rateLimit: 600,
+      rateLimits,
       pro: true,
       orderRules: {
         types: 'any',

@@ -74,6 +74,7 @@ export class KrakenfuturesMarketData extends KrakenfuturesMarkets {
       defaultLimit: MOST_CANDLES,
       maxLimit: MOST_CANDLES,
       inSeconds: true,
+      roundsStartUp: !this.isOneOfPages(params),
       cutsLongRange: true,
       endsInLastCandle: since !== undefined,
       stopsAtNow: true,

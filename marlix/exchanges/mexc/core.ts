@@ -4,6 +4,7 @@ import { BadRequest } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, ExchangeStatus, Int, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -16,6 +17,16 @@ export class MexcApi extends Exchange {}
 
 const apiHost = 'https://api.mexc.com';
 const websiteHost = 'https://www.mexc.com';
+
+/** The tickers of all markets weigh 40 of 500. */
+const rateLimits: RateLimit[] = [
+  {
+    of: ({ path, params }) => path === 'ticker/24hr' && !params.symbol,
+    most: 12,
+    per: 10_000,
+    apart: true,
+  },
+];
 
 /** Contracts have numbered pages. */
 const turns = { page: 'page_num' };
@@ -74,6 +85,7 @@ export class MexcCore extends MexcApi {
       countries: ['SC'],
       version: 'v3',
       rateLimit: 50,
+      rateLimits,
       certified: true,
       pro: true,
       orderRules: {

@@ -222,13 +222,24 @@ export class MexcDerivatives extends MexcOrders {
     return this.parseLeverageTiers(this.safeList(response, 'data', []), wanted, 'symbol');
   }
 
-  /** Every step of the position's size raises both margin rates by the same amount. */
+  /** A contract lists its tiers, or every step of the position's size raises both margin rates by the same amount. */
   override parseMarketLeverageTiers(raw: Dict, market?: Market): LeverageTier[] {
     const common = {
       symbol: this.safeSymbol(this.safeString(raw, 'symbol'), market, undefined, 'contract'),
       currency: this.safeCurrencyCode(this.safeString(raw, 'quoteCoin')),
       info: raw,
     };
+    const listed = raw.riskLimitMode === 'CUSTOM' ? this.safeRecords(raw, 'riskLimitCustom') : [];
+    if (listed.length > 0) {
+      return listed.map((entry, place) => ({
+        tier: this.safeInteger(entry, 'level'),
+        ...common,
+        minNotional: this.safeNumber(listed[place - 1], 'maxVol', 0),
+        maxNotional: this.safeNumber(entry, 'maxVol'),
+        maintenanceMarginRate: this.safeNumber(entry, 'mmr'),
+        maxLeverage: this.safeNumber(entry, 'maxLeverage'),
+      }));
+    }
     const step = this.safeString(raw, 'riskIncrVol');
     if (!Precise.stringGt(step, '0')) {
       return [{ tier: 0, ...common, maxLeverage: this.safeNumber(raw, 'maxLeverage') }];

@@ -154,7 +154,9 @@ export class MexcMarketData extends MexcMarkets {
     }
     const interval = this.getSupportedMapping(timeframe, this.options.timeframes[market.type]);
     const length = this.parseTimeframe(timeframe) * 1000;
-    const [until, query] = this.handleParamInteger(afterPaginate, 'until');
+    const [given, query] = this.handleParamInteger(afterPaginate, 'until');
+    // The newest candles before an end that is still to come are the newest of all.
+    const until = since === undefined && given! > this.milliseconds() ? undefined : given;
     const end = until ?? this.safeInteger(query, 'endTime');
     const start = since ?? (end === undefined ? undefined : end - (limit ?? pageSize) * length);
     const request = { symbol: market.id, interval };
@@ -163,7 +165,9 @@ export class MexcMarketData extends MexcMarkets {
       const lastOfPage =
         start === undefined ? undefined : Math.min(start + pageSize * length, this.milliseconds());
       const endTime = end === undefined ? lastOfPage : end + 1;
-      const range = { startTime: start, endTime, limit: limit && Math.min(limit, 1000) };
+      // The candle that opens at that end may come, too, and take the place of a wanted one.
+      const count = until === undefined ? limit : (limit ?? pageSize) + 1;
+      const range = { startTime: start, endTime, limit: count && Math.min(count, 1000) };
       candles = await this.spotPublicGetKlines({ ...request, ...range, ...query });
     } else {
       const range = {
@@ -172,7 +176,8 @@ export class MexcMarketData extends MexcMarkets {
       };
       candles = await this.fetchContractCandles({ ...request, ...range, ...query });
     }
-    return this.parseOHLCVs(candles, market, timeframe, since, limit);
+    // The newest ones are picked out after the cut at `until`.
+    return this.parseOHLCVs(candles, market, timeframe, since, since === undefined ? undefined : limit);
   }
 
   private async fetchContractCandles(params: Dict): Promise<OHLCV[]> {

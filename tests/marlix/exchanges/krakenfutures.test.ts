@@ -1,4 +1,5 @@
 import { createHash, createHmac } from 'node:crypto';
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -377,6 +378,13 @@ testAdapter(krakenfutures, credentials, markets, {
     call: (exchange) => exchange.fetchMarkOHLCV(linear, '1h', 3_600_000, 2),
     dialogue: { 'GET /api/charts/v1/mark/PF_XBTUSD/1h?from=3600&to=10799': { candles: [] } },
   },
+  'what follows a known candle begins after it': {
+    call: (exchange) => exchange.fetchOHLCV(linear, '1h', 3_600_001, 1),
+    dialogue: {
+      'GET /api/charts/v1/trade/PF_XBTUSD/1h?from=3601&to=7200': { candles: [{ time: 7_200_000 }] },
+    },
+    returns: [{ 0: 7_200_000 }],
+  },
   'candles without a start end at a time, too': {
     call: (exchange) => exchange.fetchOHLCV(linear, '1h', undefined, 2, { until: 36_000_000 }),
     dialogue: { 'GET /api/charts/v1/trade/PF_XBTUSD/1h?from=28800&to=36000': { candles: [] } },
@@ -388,4 +396,28 @@ testAdapter(krakenfutures, credentials, markets, {
     },
     throws: new BadRequest(),
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('no order waits for books or past orders, and a batch weighs more the longer it is', async () => {
+  vi.useFakeTimers();
+  const exchange = new krakenfutures(credentials);
+  const start = Date.now();
+  const times: { [path: string]: number[] } = {};
+  exchange.fetch = async (address) => {
+    const path = new URL(address).pathname.split('/').at(-1)!;
+    (times[path] ??= []).push(Math.floor((Date.now() - start) / 100) / 10);
+  };
+  for (let count = 0; count < 101; count++) void exchange.historyGetOrders();
+  for (let count = 0; count < 2; count++) void exchange.publicGetOrderbook();
+  void exchange.privatePostBatchorder({ batchOrder: Array(45).fill('') });
+  void exchange.privatePostSendorder();
+  await vi.runAllTimersAsync();
+  expect(times).toEqual({
+    orders: [...Array(100).fill(0), 601],
+    orderbook: [0, 0.6],
+    batchorder: [0],
+    sendorder: [1.2],
+  });
 });

@@ -333,6 +333,21 @@ testAdapter(gate, credentials, markets, {
     },
     returns: [[1735084800000, 1, 4, 0.5, 2, 7]],
   },
+  'the candle after a known one takes the first place, and a month may have 31 days': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV('BTC/USDT', '1h', Date.UTC(2025, 0, 1) + 1, 1),
+      await exchange.fetchOHLCV('BTC/USDT', '30d', undefined, 1, { until: Date.UTC(2024, 0, 31, 12) }),
+    ],
+    dialogue: {
+      'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=1h&from=1735693200&to=1735693200': [
+        ['1735693200', '10', '1.5', '1.7', '1.4', '1.6', '3'],
+      ],
+      'GET /api/v4/spot/candlesticks?currency_pair=BTC_USDT&interval=30d&from=1704024000&to=1706702400': [
+        ['1704067200', '10', '1.5', '1.7', '1.4', '1.6', '3'],
+      ],
+    },
+    returns: [[{ 0: 1735693200000 }], [{ 0: 1704067200000 }]],
+  },
   'pages of candles leave none out between them': {
     call: (exchange) =>
       exchange.fetchOHLCV('BTC/USDT', '1h', Date.UTC(2025, 0, 1), undefined, {

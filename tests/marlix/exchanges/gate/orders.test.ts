@@ -634,7 +634,8 @@ testAdapter(gate, credentials, markets, {
 
 afterEach(() => void vi.useRealTimers());
 
-test('one spot market gets 10 orders and amendments a second; cancels and other markets do not wait', async () => {
+/** An exchange that keeps to its limits, and what it has sent. */
+function pacedExchange() {
   vi.useFakeTimers();
   const exchange = new gate(credentials);
   const symbols = ['BTC/USDT', 'ETH/USDT', swap];
@@ -648,7 +649,12 @@ test('one spot market gets 10 orders and amendments a second; cancels and other 
     sent.push(`${method} ${new URL(address).searchParams.get('currency_pair') ?? ''}`.trim());
     return { id: '1' };
   };
-  const order = ['limit', 'buy', 1, 100] as const;
+  return { exchange, sent };
+}
+const order = ['limit', 'buy', 1, 100] as const;
+
+test('one spot market gets 10 orders and amendments a second; cancels and other markets do not wait', async () => {
+  const { exchange, sent } = pacedExchange();
   const calls = [
     ...Array.from({ length: 9 }, () => exchange.createOrder('BTC/USDT', ...order)),
     exchange.editOrder('1', 'BTC/USDT', ...order),
@@ -661,4 +667,30 @@ test('one spot market gets 10 orders and amendments a second; cancels and other 
   expect(sent).toEqual([...Array(9).fill('POST'), 'PATCH BTC_USDT', 'DELETE BTC_USDT', 'POST', 'PUT']);
   await vi.advanceTimersByTimeAsync(300);
   expect(sent).toHaveLength(calls.length);
+});
+
+test('a cancel that may be for an order that still waits goes after it, and takes no place', async () => {
+  const { exchange, sent } = pacedExchange();
+  for (let count = 0; count < 19; count++) void exchange.createOrder('BTC/USDT', ...order);
+  void exchange.cancelAllOrders('ETH/USDT');
+  void exchange.cancelOrder('', 'BTC/USDT', { clientOrderId: 't-mine' });
+  void exchange.cancelAllOrders('BTC/USDT');
+  void exchange.cancelAllOrders();
+  void exchange.createOrder('BTC/USDT', ...order);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent).toEqual([...Array(10).fill('POST'), 'DELETE ETH_USDT']);
+  await vi.advanceTimersByTimeAsync(1000);
+  const cancels = ['DELETE BTC_USDT', 'DELETE BTC_USDT', 'DELETE'];
+  expect(sent.slice(11)).toEqual([...Array(9).fill('POST'), ...cancels, 'POST']);
+});
+
+test('withdrawals go out one in three seconds; neither their list nor an order waits for them', async () => {
+  const { exchange, sent } = pacedExchange();
+  for (let count = 0; count < 3; count++) void exchange.privateWithdrawalsPostWithdrawals({ amount: '5' });
+  void exchange.privateWalletGetWithdrawals();
+  void exchange.privateSpotDeleteOrdersOrderId({ order_id: '1', currency_pair: 'BTC_USDT' });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(sent).toEqual(['POST', 'GET', 'DELETE BTC_USDT']);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(sent).toHaveLength(4);
 });

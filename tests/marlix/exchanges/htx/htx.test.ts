@@ -330,6 +330,8 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
     call: async (exchange) => [
       await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 10, { until: 10 * hour }),
       await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', hour - 5000, 2),
+      // It does not begin with the candle before, which would take a place.
+      await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', 2 * hour + 1, 1),
     ],
     dialogue: {
       'GET /linear-swap-ex/market/history/kline?period=60min&contract_code=BTC-USDT&from=1&to=36000': {
@@ -340,8 +342,12 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
         status: 'ok',
         data: [{ id: 3600 }, { id: 7200 }],
       },
+      'GET /linear-swap-ex/market/history/kline?period=60min&contract_code=BTC-USDT&from=7201&to=10800': {
+        status: 'ok',
+        data: [{ id: 10800 }],
+      },
     },
-    returns: [[[hour, 1, 4, 1, 2, 5]], [{ 0: hour }, { 0: 2 * hour }]],
+    returns: [[[hour, 1, 4, 1, 2, 5]], [{ 0: hour }, { 0: 2 * hour }], [{ 0: 3 * hour }]],
   },
   'a window that begins long ago ends as soon as the exchange wants it to': {
     call: async (exchange) => [

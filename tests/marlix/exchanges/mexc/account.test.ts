@@ -98,10 +98,24 @@ testAdapter(mexc, credentials, markets, {
       { id: '2', fromAccount: 'spot', toAccount: 'swap', status: 'ok' },
     ],
   },
-  'leverage tiers rise in steps; a market without steps has one': {
+  'leverage tiers are listed or rise in steps; a market without either has one': {
     call: async (exchange) => {
       const { [swap]: tiers } = await exchange.fetchLeverageTiers();
-      return [tiers, exchange.parseMarketLeverageTiers({ symbol: 'BTC_USDT', maxLeverage: 125 })];
+      const listed = {
+        symbol: 'BTC_USDT',
+        maxLeverage: 500,
+        riskIncrVol: 0,
+        riskLimitMode: 'CUSTOM',
+        riskLimitCustom: [
+          { level: 1, maxVol: 50000, mmr: 0.001, imr: 0.002, maxLeverage: 500 },
+          { level: 2, maxVol: 17000000, mmr: 0.05, imr: 0.1, maxLeverage: 10 },
+        ],
+      };
+      return [
+        tiers,
+        exchange.parseMarketLeverageTiers({ symbol: 'BTC_USDT', maxLeverage: 125 }),
+        exchange.parseMarketLeverageTiers(listed),
+      ];
     },
     dialogue: {
       'GET /api/v1/contract/detail': {
@@ -126,6 +140,10 @@ testAdapter(mexc, credentials, markets, {
         { tier: 2, minNotional: 100, maxNotional: 200, maintenanceMarginRate: 0.01, maxLeverage: 50 },
       ],
       [{ tier: 0, maxLeverage: 125 }],
+      [
+        { tier: 1, minNotional: 0, maxNotional: 50000, maintenanceMarginRate: 0.001, maxLeverage: 500 },
+        { tier: 2, minNotional: 50000, maxNotional: 17000000, maintenanceMarginRate: 0.05, maxLeverage: 10 },
+      ],
     ],
   },
   'a leverage for each side': {

@@ -1,3 +1,4 @@
+import { afterEach, expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   AuthenticationError,
@@ -203,6 +204,18 @@ testAdapter(mexc, credentials, markets, {
     },
     returns: [],
   },
+  'the candle that runs takes no place of one that has closed, and an end still to come counts as none': {
+    call: async (exchange) => [
+      await exchange.fetchOHLCV('BTC/USDT', '1h', undefined, 2, { until: 1704067199999 }),
+      await exchange.fetchOHLCV('BTC/USDT', '1h', undefined, 2, { until: Date.now() + 60_000 }),
+    ],
+    dialogue: {
+      'GET /api/v3/klines?symbol=BTCUSDT&interval=60m&startTime=1704059999999&endTime=1704067200000&limit=3':
+        [[1704060000000], [1704063600000], [1704067200000]],
+      'GET /api/v3/klines?symbol=BTCUSDT&interval=60m&limit=2': [],
+    },
+    returns: [[{ 0: 1704060000000 }, { 0: 1704063600000 }], []],
+  },
   'a timeframe that the spot market lacks is not taken for another one': {
     call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '8h'),
     dialogue: {},
@@ -247,4 +260,20 @@ testAdapter(mexc, credentials, markets, {
     },
     throws: new InvalidOrder('mexc {"success":false,"code":1002,"message":"no"}'),
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('the tickers of all markets come 12 times in ten seconds, and nothing else waits for them', async () => {
+  vi.useFakeTimers();
+  const exchange = new mexc(credentials);
+  const sent: string[] = [];
+  exchange.fetch = async (address) => void sent.push(new URL(address).searchParams.get('symbol') ?? 'all');
+  for (let count = 0; count < 13; count++) void exchange.spotPublicGetTicker24hr();
+  void exchange.spotPublicGetTicker24hr({ symbol: 'BTCUSDT' });
+  void exchange.spotPrivatePostOrder({ symbol: 'ETHUSDT' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(sent).toEqual([...Array(12).fill('all'), 'BTCUSDT', 'ETHUSDT']);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sent).toHaveLength(15);
 });
