@@ -74,7 +74,9 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const [until, query] = this.handleParamInteger(params, 'until');
-    const endTime = until ?? this.milliseconds();
+    const now = this.milliseconds();
+    // The newest candles before an end that is still to come are the newest of all.
+    const endTime = since === undefined ? Math.min(until ?? now, now) : (until ?? now);
     const span = limit === undefined ? endTime : limit * this.parseTimeframe(timeframe) * 1000;
     const req = {
       coin: this.coinOf(market),

@@ -96,7 +96,10 @@ export class ParadexMarketData extends ParadexMarkets {
     const most = this.isPartOfHistory(params) ? undefined : limit;
     const span = this.parseTimeframe(timeframe) * 1000 * ((most ?? 100) + 1) - 1;
     const isCounted = since !== undefined && most !== undefined;
-    const end = isCounted ? Math.min(since + span, until ?? Infinity) : (until ?? this.milliseconds());
+    const now = this.milliseconds();
+    // The newest candles before an end that is still to come are the newest of all.
+    const last = since === undefined ? Math.min(until ?? now, now) : (until ?? now);
+    const end = isCounted ? Math.min(since + span, until ?? Infinity) : last;
     const response = await this.publicGetMarketsKlines({
       resolution: this.translate(this.timeframes, timeframe),
       symbol: market.id,
