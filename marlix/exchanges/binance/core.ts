@@ -63,7 +63,7 @@ const LONGEST_ED25519_KEY = 120;
 
 // How whole histories are read.
 const payments = { days: 89, turns: { offset: 'offset' } };
-const incomes = { days: 200, turns: { page: 'page' } };
+const incomes = { days: 200 };
 const lastMonth = { days: Infinity, kept: 30 };
 
 /** First link: description, host sets, signing and errors. */
