@@ -2,7 +2,7 @@ import { lacks, supports } from '../base/capabilities.ts';
 import type { Endpoints } from '../base/endpoints.ts';
 import { NotSupported } from '../base/errors.ts';
 import type { Dict } from '../base/records.ts';
-import { spotBook } from './binance/endpoints.ts';
+import { dayTickers, spotBook } from './binance/endpoints.ts';
 import { binance } from './binance/index.ts';
 import type { Account } from './binance/routing.ts';
 
@@ -21,7 +21,7 @@ const api = {
       'ticker/price': { cost: 1, noSymbol: 2 },
       avgPrice: 1,
       'ticker/bookTicker': { cost: 1, noSymbol: 2 },
-      'ticker/24hr': { cost: 1, noSymbol: 40 },
+      'ticker/24hr': dayTickers(1),
       ticker: { cost: 2, noSymbol: 100 },
     },
   },

@@ -3,8 +3,9 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
-import { Throttler } from '../../base/throttler.ts';
+import { safeNumber } from '../../base/support/index.ts';
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import {
   carriesQueryInUrl,
@@ -30,9 +31,18 @@ export type EndpointName = keyof Endpoints<typeof api>;
 
 const timeframes = '1s 1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 
-/** Funding rates and their settings share 500 requests in five minutes, beside the limit for all requests. */
-const fundingPaths = new Set(['fundingRate', 'fundingInfo']);
-const fundingLimit = { algorithm: 'rollingWindow', windowSize: 300_000, rateLimit: 600 };
+const FIVE_MINUTES = 300_000;
+
+/** Of the longer lists of funding rates, a hundred may go where 500 others would. */
+const fundingWeight = ({ params }: PacedRequest) => (safeNumber(params, 'limit', 0) > 200 ? 5 : 1);
+
+/** What the exchange counts beside the weight of all requests, or so heavily that no order shall wait for it. */
+const rateLimits: RateLimit[] = [
+  { of: /^GET sapi fiat\/orders$/, apart: true },
+  { of: /^GET [fd]apiPublic historicalTrades$/, most: 6, per: 60_000, apart: true },
+  { of: /^GET fapiPublic funding(Rate|Info)$/, most: 500, per: FIVE_MINUTES, weight: fundingWeight },
+  { of: /^GET fapiData /, most: 1000, per: FIVE_MINUTES },
+];
 
 /** Whose error table holds, by the first letters of a group's name; for all others that of spot. */
 const errorFamilies: Dict = { fapi: 'linear', dapi: 'inverse', eapi: 'option', papi: 'portfolioMargin' };
@@ -53,14 +63,11 @@ const LONGEST_ED25519_KEY = 120;
 
 // How whole histories are read.
 const payments = { days: 89, turns: { offset: 'offset' } };
-const incomes = { days: 200, turns: { page: 'page' } };
+const incomes = { days: 200 };
 const lastMonth = { days: Infinity, kept: 30 };
 
 /** First link: description, host sets, signing and errors. */
 export class BinanceCore extends BinanceApi {
-  declare fiatThrottler: Throttler;
-  declare fundingThrottler: Throttler;
-
   override describe(): Dict {
     return this.deepExtend(super.describe(), {
       id: 'binance',
@@ -68,6 +75,7 @@ export class BinanceCore extends BinanceApi {
       countries: [],
       rateLimit: 50,
       rollingWindowSize: 60000,
+      rateLimits,
       certified: true,
       pro: true,
       optionName,
@@ -164,24 +172,9 @@ export class BinanceCore extends BinanceApi {
     return this.exchangeMilliseconds();
   }
 
-  override initThrottler(): void {
-    super.initThrottler();
-    this.fiatThrottler = new Throttler(this.tokenBucket!);
-    this.fundingThrottler = new Throttler(fundingLimit);
-  }
-
-  /** The exchange counts payments of fiat money apart from all else, so that no order waits for them. */
-  override throttle(cost?: number, path?: string): Promise<void> {
-    return path === 'fiat/orders' ? this.fiatThrottler.throttle(cost) : super.throttle(cost, path);
-  }
-
   override async request(...call: Parameters<Exchange['request']>): Promise<any> {
-    const [path, group] = call;
-    if (this.enableRateLimit && group === 'fapiPublic' && fundingPaths.has(path)) {
-      await this.fundingThrottler.throttle();
-    }
     const response = await super.request(...call);
-    if (group === 'private') this.options.hasAlreadyAuthenticatedSuccessfully = true;
+    if (call[1] === 'private') this.options.hasAlreadyAuthenticatedSuccessfully = true;
     return response;
   }
 

@@ -1,10 +1,20 @@
-type Steps = [highestLimit: number, cost: number][];
+type Steps = [most: number, cost: number][];
 
 const byLimit = (cost: number, ...steps: Steps) => ({ cost, byLimit: steps });
 
 export const spotBook = byLimit(1, [100, 1], [500, 5], [1000, 10], [5000, 50]);
-const contractBook = byLimit(2, [50, 2], [100, 5], [500, 10], [1000, 20]);
+const contractBook = byLimit(6, [50, 2], [100, 5], [500, 10], [1000, 20]);
+const optionBook = byLimit(5, [50, 1], [100, 5], [500, 10], [1000, 20]);
 const contractCandles = byLimit(1, [99, 1], [499, 2], [1000, 5], [10000, 10]);
+
+/** The tickers of up to 20 markets, of up to 100, and of all. */
+export const dayTickers = (cost: number) => {
+  const bySymbols: Steps = [
+    [20, cost],
+    [100, 20 * cost],
+  ];
+  return { cost, noSymbol: 40 * cost, bySymbols };
+};
 
 /** Every endpoint with its cost in units of the rate limit; the groups are those of `urls.api`. */
 export const api = {
@@ -496,13 +506,13 @@ export const api = {
       orderAmendment: 1,
       order: 1,
       openOrder: 1,
-      openOrders: { cost: 1, noSymbol: 5 },
-      allOrders: { cost: 20, noSymbol: 40 },
+      openOrders: { cost: 1, noSymbol: 24 },
+      allOrders: 5,
       balance: 1,
       account: 5,
       'positionMargin/history': 1,
       positionRisk: 1,
-      userTrades: { cost: 20, noSymbol: 40 },
+      userTrades: 5,
       income: 20,
       leverageBracket: 1,
       forceOrders: { cost: 20, noSymbol: 50 },
@@ -567,10 +577,10 @@ export const api = {
       premiumIndexKlines: contractCandles,
       fundingRate: 1,
       fundingInfo: 1,
-      premiumIndex: 1,
+      premiumIndex: { cost: 1, noSymbol: 6 },
       'ticker/24hr': { cost: 1, noSymbol: 40 },
       'ticker/price': { cost: 1, noSymbol: 2 },
-      'ticker/bookTicker': { cost: 1, noSymbol: 2 },
+      'ticker/bookTicker': { cost: 1, noSymbol: 3 },
       openInterest: 1,
       indexInfo: 1,
       assetIndex: { cost: 1, noSymbol: 10 },
@@ -673,7 +683,7 @@ export const api = {
   },
   fapiPublicV2: {
     get: {
-      'ticker/price': 0,
+      'ticker/price': { cost: 1, noSymbol: 2 },
     },
   },
   fapiPrivateV2: {
@@ -699,9 +709,9 @@ export const api = {
       time: 1,
       exchangeInfo: 1,
       index: 1,
-      ticker: 5,
+      ticker: { cost: 1, noSymbol: 24 },
       mark: 5,
-      depth: 1,
+      depth: optionBook,
       klines: 1,
       trades: 5,
       historicalTrades: 20,
@@ -764,7 +774,7 @@ export const api = {
       historicalTrades: 5,
       klines: 0.4,
       uiKlines: 0.4,
-      'ticker/24hr': { cost: 0.4, noSymbol: 16 },
+      'ticker/24hr': dayTickers(0.4),
       ticker: { cost: 0.4, noSymbol: 16 },
       'ticker/tradingDay': 0.8,
       'ticker/price': { cost: 0.4, noSymbol: 0.8 },

@@ -27,11 +27,11 @@ const ownTrades: Record<Account, ListRule> = {
   spot: byIds('fromId', 'id'),
   margin: byIds('fromId', 'id'),
   portfolioMargin: byIds('fromId', 'id'),
-  linear: { days: WEEK, kept: 180 },
+  linear: { days: WEEK, kept: 90 },
   portfolioLinear: { days: WEEK },
-  inverse: { days: WEEK },
+  inverse: { days: WEEK, kept: 90 },
   portfolioInverse: { days: 1 },
-  option: { days: Infinity },
+  option: { days: Infinity, kept: 89.9 },
 };
 
 const orders: Record<Account, ListRule> = {
@@ -49,7 +49,7 @@ const orders: Record<Account, ListRule> = {
 const publicTrades: { [Name in Account]?: ListRule } = {
   spot: { days: Infinity },
   margin: { days: Infinity, endsOnly: true },
-  linear: { ...byIds('fromId', 'a'), kept: 365 },
+  linear: { ...byIds('fromId', 'a'), kept: 1.99 },
   inverse: { ...byIds('fromId', 'a'), kept: 365 },
   option: {},
 };
@@ -120,7 +120,10 @@ export class BinanceHistories extends BinanceDerivatives {
     }
     if (method === 'fetchMyLiquidations') {
       const [type] = this.handleMarketTypeAndParams(method, this.marketOrNull(subject), params);
-      return type === 'spot' ? marginLiquidations : { days: WEEK };
+      return type === 'spot' ? marginLiquidations : { days: WEEK, kept: 90 };
+    }
+    if (method === 'fetchBorrowInterest') {
+      return this.handlePortfolioMargin(method, params)[0] ? {} : { kept: 90 };
     }
     if (!subject) return {};
     if (orderLists.has(method)) return this.orderHistoryRule(subject, params);

@@ -22,6 +22,7 @@ const incomes: Routes<FuturesAccount> = {
 const entryTypes = {
   FEE: 'fee',
   FUNDING_FEE: 'fee',
+  SPECIAL_FUNDING_FEE: 'fee',
   OPTIONS_PREMIUM_FEE: 'fee',
   POSITION_LIMIT_INCREASE_FEE: 'fee',
   CONTRACT: 'trade',

@@ -12,7 +12,6 @@ import type {
 } from '../../base/records.ts';
 import {
   ADD,
-  checkLeverage,
   leverageBySide,
   marginChangeOf,
   marginTypeOf,
@@ -50,7 +49,8 @@ const positionModeChanges: Routes<FuturesAccount> = {
 export class BinanceLeverage extends BinancePositions {
   override async setLeverage(leverage: number, symbol?: Str, params: Dict = {}): Promise<Dict> {
     this.checkRequiredArgument('setLeverage', symbol, 'symbol');
-    checkLeverage(this, leverage);
+    // The highest one depends on the market: the exchange knows it.
+    if (!(leverage >= 1)) throw new BadRequest(`${this.id} leverage should be 1 or more`);
     await this.loadMarkets();
     const market = this.market(symbol);
     const { account, query } = this.futuresRoute(

@@ -422,19 +422,19 @@ export class BinanceMarketData extends BinanceBalance {
     };
   }
 
-  /** Small remains are turned into BNB: a purchase where BNB is traded in the asset, else a sale of the asset. */
+  /** Small remains are turned into one coin: a purchase where that is traded in the asset, else a sale of the asset. */
   parseDustTrade(raw: Dict, market?: Market): Trade {
-    const bnb = this.currency('BNB').code;
+    const target = this.safeCurrencyCode(this.safeText(raw, 'targetAsset') ?? 'BNB');
     const code = this.safeCurrencyCode(this.safeString(raw, 'fromAsset'));
-    const isBuy = this.safeDict(this.markets, `${bnb}/${code}`) !== undefined;
+    const isBuy = this.safeDict(this.markets, `${target}/${code}`) !== undefined;
     const given = this.safeString(raw, 'amount');
     const received = this.safeString(raw, 'transferedAmount');
     const [amount, cost] = isBuy ? [received, given] : [given, received];
-    const fee = { currency: bnb, cost: this.safeNumber(raw, 'serviceChargeAmount') };
+    const fee = { currency: target, cost: this.safeNumber(raw, 'serviceChargeAmount') };
     return this.withDatetimes({
       id: undefined,
       timestamp: this.safeInteger(raw, 'operateTime'),
-      symbol: code && (isBuy ? `${bnb}/${code}` : `${code}/${bnb}`),
+      symbol: code && (isBuy ? `${target}/${code}` : `${code}/${target}`),
       order: this.safeString(raw, 'transId'),
       type: undefined,
       takerOrMaker: undefined,

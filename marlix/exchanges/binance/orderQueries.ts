@@ -208,7 +208,8 @@ export class BinanceOrderQueries extends BinanceMarketData {
       ...this.idField(market, keeperOf(account, isTrigger), id, this.safeStringN(query, clientIdKeys)),
       ...this.omit(query, clientIdKeys),
     });
-    const order = this.parseFoundOrder(response, market);
+    // Of an inverse contract under portfolio margin, it may stand in a list.
+    const order = this.parseFoundOrder(this.recordOf(response), market);
     // A conditional order is also found after it has left.
     if (!isTrigger || (order.status ?? 'open') === 'open') return order;
     throw new OrderNotFound(`${this.id} fetchOpenOrder() found no order that still waits`);
@@ -384,7 +385,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     const { market, line, ...route } = this.ownTradesRoute(symbol, params);
     const [until, query] = this.handleParamInteger2(route.query, 'until', 'endTime');
     // Linear contracts tell one week at most.
-    const isLongAgo = market?.linear && since !== undefined && this.milliseconds() - since >= WEEK;
+    const isLongAgo = line === 'linear' && since !== undefined && this.milliseconds() - since >= WEEK;
     const response = await this[ownTrades[route.account]]({
       symbol: market?.id,
       startTime: since,
@@ -412,7 +413,7 @@ export class BinanceOrderQueries extends BinanceMarketData {
     return { market, line, ...this.routeOfLine('fetchMyTrades', line, type, others) };
   }
 
-  /** The conversions of small remains into BNB, of all assets. Reads `until`, `paginate` and `type`, the account. */
+  /** The conversions of small remains, of all assets. Reads `until`, `paginate` and `type`, the account. */
   async fetchMyDustTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}): Promise<Trade[]> {
     await this.loadMarkets();
     if (since !== undefined && this.wantsPages('fetchMyDustTrades', params)) {
@@ -428,8 +429,11 @@ export class BinanceOrderQueries extends BinanceMarketData {
     });
     const trades = this.safeList(response, 'userAssetDribblets', [])
       .slice(0, this.safeInteger(response, 'total', 0))
-      .flatMap((conversion) => this.safeRecords(conversion, 'userAssetDribbletDetails'))
-      .map((raw) => ({ ...raw, isDustTrade: true }));
+      .flatMap((conversion) => {
+        const targetAsset = this.safeText(conversion, 'targetAsset');
+        const details = this.safeRecords(conversion, 'userAssetDribbletDetails');
+        return details.map((raw) => ({ ...(targetAsset && { targetAsset }), ...raw, isDustTrade: true }));
+      });
     return this.parseTrades(trades, undefined, since, this.limitOfCaller(params, limit));
   }
 }

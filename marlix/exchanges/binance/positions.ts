@@ -192,7 +192,7 @@ export class BinancePositions extends BinanceLedger {
       symbol: own.symbol,
       // The limits of inverse contracts count coins.
       currency: own.inverse ? own.base : own.quote,
-      minNotional: this.safeNumber2(bracket, 'notionalFloor', 'qtyFloor'),
+      minNotional: this.safeNumberN(bracket, ['notionalFloor', 'qtyFloor', 'qtylFloor']),
       maxNotional: this.safeNumber2(bracket, 'notionalCap', 'qtyCap'),
       maintenanceMarginRate: this.safeNumber(bracket, 'maintMarginRatio'),
       maxLeverage: this.safeNumber(bracket, 'initialLeverage'),

@@ -27,7 +27,7 @@ export interface OrderRoute {
   /** A spot market is traded on margin by the type "margin", by a margin mode, and always under portfolio margin. */
   isOnMargin: boolean;
   /** The request's field of this name. */
-  isIsolated: true | undefined;
+  isIsolated: 'TRUE' | undefined;
   query: Dict;
 }
 
@@ -141,7 +141,7 @@ export class BinanceRouting extends BinanceCore {
     const isPortfolio = wantsPortfolio && line !== 'option';
     const isOnMargin = line === 'spot' && (isPortfolio || type === 'margin' || marginMode !== undefined);
     const account = isPortfolio ? portfolioAccounts[line] : isOnMargin ? 'margin' : line;
-    const isIsolated = (account === 'margin' && marginMode === 'isolated') || undefined;
+    const isIsolated = account === 'margin' && marginMode === 'isolated' ? 'TRUE' : undefined;
     return { account, isPortfolio, isOnMargin, isIsolated, query };
   }
 

@@ -1,4 +1,4 @@
-import { ArgumentsRequired, AuthenticationError, ExchangeError } from '../../base/errors.ts';
+import { ArgumentsRequired, AuthenticationError, ExchangeError, NetworkError } from '../../base/errors.ts';
 import type { Dict, Int, Market, Str } from '../../base/records.ts';
 import type { Feed } from '../../base/ws/feeds.ts';
 import type { StreamClient } from '../../base/ws/streamClient.ts';
@@ -184,7 +184,10 @@ export class BinanceStreamUserData extends BinanceStreamMarketData {
     try {
       await this.subscribeWithToken(client, account, loginName);
     } catch (error) {
-      this.endUserData(client, account.name, error);
+      // The next call finds the way to where the account has moved.
+      const hasMoved = MOVED_ACCOUNT.test(String(error));
+      const lost = new NetworkError(`${this.id} has moved the account to another stream`, { cause: error });
+      this.endUserData(client, account.name, hasMoved ? lost : error);
     } finally {
       client.logins.delete(loginName);
     }

@@ -4,7 +4,7 @@ import { Precise } from '../../base/precise.ts';
 import { precisionFromString } from '../../base/precision.ts';
 import type { Dict, Market, Num, Position, Str } from '../../base/records.ts';
 import { withDatetimes } from '../../base/support/completion.ts';
-import { numberToString, omitZero, safeString2, safeText } from '../../base/support/index.ts';
+import { numberToString, omitZero, safeString2, safeStringN, safeText } from '../../base/support/index.ts';
 
 // The adapter keeps the brackets in the option `leverageBrackets`. Every division cuts toward zero.
 
@@ -46,7 +46,7 @@ export function parseLeverageBrackets(exchange: Exchange, response: unknown): Le
     table[symbol] = exchange
       .safeRecords(raw, 'brackets')
       .map((bracket) => [
-        safeString2(bracket, 'notionalFloor', 'qtyFloor'),
+        safeStringN(bracket, ['notionalFloor', 'qtyFloor', 'qtylFloor']),
         safeText(bracket, 'maintMarginRatio'),
       ]);
   }

@@ -455,6 +455,31 @@ testStreams(binance, credentials, markets, {
     },
     returns: [{ free: { BTC: 1 } }, failure('AuthenticationError')],
   },
+  'where a margin account moves while its token is renewed, the next call finds its orders': {
+    call: async (exchange) => [
+      await idsOf(exchange.watchOrders(spot, undefined, undefined, { marginMode: 'cross' })),
+      await failureOf(exchange.watchOrders(spot, undefined, undefined, { marginMode: 'cross' })),
+      await idsOf(exchange.watchOrders(spot, undefined, undefined, { marginMode: 'cross' })),
+    ],
+    dialogue: {
+      'POST /sapi/v1/userListenToken': inTurn(
+        { token: 'first', expirationTime: now + 150_000 },
+        moved,
+        moved,
+      ),
+      'POST /sapi/v2/margin/listen-key': { listenKey: 'first' },
+    },
+    streams: {
+      [spotApi]: [
+        marginLogin(1, 'first'),
+        answers({ subscriptionId: 0 }),
+        event(0, report({ x: 'NEW', X: 'NEW' })),
+        { passes: 90_000 },
+      ],
+      'wss://fstream.binance.com/private/ws/first': [{ gets: report({ x: 'CANCELED', X: 'CANCELED' }) }],
+    },
+    returns: [['7'], failure('NetworkError'), ['7']],
+  },
   'a margin account that has moved tells cross and isolated orders by one listen key, and no balance': {
     settings: { options: { listenKeyRefreshRate: 60_000 } },
     call: async (exchange) => {

@@ -21,12 +21,15 @@ const dust = (days: number) => ({
   ],
 });
 
-const brackets = (symbol: string, floor: string) => [
+const interestSince = (start: number) =>
+  `asset=USDT&startTime=${start - 1}&size=100&endTime=${now - 75 * DAY + 1}`;
+
+const brackets = (symbol: string, floor: string, nextFloor = floor) => [
   {
     symbol,
     brackets: [
       { [floor]: 0, maintMarginRatio: 0.004 },
-      { [floor]: 50000, maintMarginRatio: 0.005 },
+      { [nextFloor]: 50000, maintMarginRatio: 0.005 },
     ],
   },
 ];
@@ -163,6 +166,41 @@ testAdapter(binance, credentials, markets, {
     },
     returns: [150, 60, 150].map((days) => ({ timestamp: now - days * DAY })),
   },
+  'small remains may be turned into other coins than BNB': {
+    call: (exchange) => exchange.fetchMyDustTrades(),
+    dialogue: {
+      [signed('GET /sapi/v1/asset/dribblet')]: {
+        total: 1,
+        userAssetDribblets: [
+          {
+            userAssetDribbletDetails: [
+              {
+                fromAsset: 'BTC',
+                targetAsset: 'USDT',
+                amount: '0.001',
+                transferedAmount: '50',
+                serviceChargeAmount: '1',
+              },
+            ],
+          },
+        ],
+      },
+    },
+    returns: [{ symbol: spot, side: 'sell', amount: 0.001, cost: 50, fee: { cost: 1, currency: 'USDT' } }],
+  },
+  'whole histories of interest begin 90 days ago, but not under portfolio margin': {
+    call: async (exchange) => {
+      const whole = { paginate: true, until: now - 75 * DAY };
+      const since = now - 100 * DAY;
+      await exchange.fetchBorrowInterest('USDT', undefined, since, undefined, whole);
+      const portfolio = { ...whole, portfolioMargin: true };
+      await exchange.fetchBorrowInterest('USDT', undefined, since, undefined, portfolio);
+    },
+    dialogue: {
+      [signed('GET /sapi/v1/margin/interestHistory', interestSince(now - 90 * DAY + 60_000))]: { rows: [] },
+      [signed('GET /papi/v1/margin/marginInterestHistory', interestSince(now - 100 * DAY))]: { rows: [] },
+    },
+  },
   'transfers spell isolated margin in two ways': {
     call: async (exchange) => {
       await exchange.transfer('USDT', 1, 'spot', 'future');
@@ -284,6 +322,15 @@ testAdapter(binance, credentials, markets, {
     body: signedBody({ asset: 'USDT', amount: '1', symbol: 'BTCUSDT', isIsolated: 'TRUE', type: 'BORROW' }),
     throws: new BadResponse(),
   },
+  'how high the leverage may be, the exchange judges': {
+    call: async (exchange) => {
+      await exchange.setLeverage(150, linear);
+      await exchange.setLeverage(0, linear);
+    },
+    dialogue: { 'POST /fapi/v1/leverage': {} },
+    body: signedBody({ symbol: 'BTCUSDT', leverage: '150' }),
+    throws: new BadRequest(),
+  },
   'a margin mode that is set already is no error': {
     call: (exchange) => exchange.setMarginMode('cross', linear),
     dialogue: {
@@ -303,7 +350,7 @@ testAdapter(binance, credentials, markets, {
       },
       dialogue: {
         [signed('GET /fapi/v1/leverageBracket')]: brackets('BTCUSDT', 'notionalFloor'),
-        [signed('GET /dapi/v2/leverageBracket')]: brackets('BTCUSD_PERP', 'qtyFloor'),
+        [signed('GET /dapi/v2/leverageBracket')]: brackets('BTCUSD_PERP', 'qtylFloor', 'qtyFloor'),
         [signed('GET /fapi/v3/positionRisk')]: [
           {
             ...short,

@@ -43,7 +43,7 @@ test.each<[symbol: string, type: string, price: Num, params: Dict, fields: Dict]
     'limit',
     100,
     { marginMode: 'isolated', reduceOnly: true },
-    { type: 'LIMIT', ...sized, ...gtc, isIsolated: true, sideEffectType: 'AUTO_REPAY' },
+    { type: 'LIMIT', ...sized, ...gtc, isIsolated: 'TRUE', sideEffectType: 'AUTO_REPAY' },
   ],
   [
     spot,
@@ -321,7 +321,7 @@ testAdapter(binance, credentials, markets, {
       'POST /sapi/v1/margin/order': placed,
       [signed('GET /sapi/v1/margin/openOrders', 'symbol=BTCUSDT')]: [],
       [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT')]: [],
-      [signed('DELETE /sapi/v1/margin/order', 'symbol=BTCUSDT&orderId=1&isIsolated=true')]: placed,
+      [signed('DELETE /sapi/v1/margin/order', 'symbol=BTCUSDT&orderId=1&isIsolated=TRUE')]: placed,
       [signed('DELETE /sapi/v1/margin/openOrders', 'symbol=BTCUSDT')]: [],
     },
   },
@@ -368,6 +368,13 @@ testAdapter(binance, credentials, markets, {
       [{ info: { complete: true } }],
       'BadResponse',
     ],
+  },
+  'an open order may stand in a list': {
+    call: (exchange) => exchange.fetchOpenOrder('7', inverse, { portfolioMargin: true }),
+    dialogue: {
+      [signed('GET /papi/v1/cm/openOrder', 'symbol=BTCUSD_PERP&orderId=7')]: [{ orderId: 7, status: 'NEW' }],
+    },
+    returns: { id: '7', symbol: inverse, status: 'open' },
   },
   'a conditional order tells no fill of the one that it has placed, and is not open any more': {
     call: async (exchange) => [
@@ -659,6 +666,16 @@ testAdapter(binance, credentials, markets, {
       }),
     },
     returns: { id: '2' },
+  },
+  'only of linear contracts are own trades since long ago asked for by weeks, and not of options': {
+    call: async (exchange) => {
+      await exchange.fetchMyTrades(linear, eightDaysAgo);
+      await exchange.fetchMyTrades(option, eightDaysAgo);
+    },
+    dialogue: {
+      [signed('GET /fapi/v1/userTrades', 'symbol=BTCUSDT&startTime=1735095845678&endTime=1735700645678')]: [],
+      [signed('GET /eapi/v1/userTrades', 'symbol=BTC-250328-60000-C&startTime=1735095845678')]: [],
+    },
   },
   'whole histories go on by ids on spot and margin, and by ranges of contracts': {
     call: async (exchange) => {

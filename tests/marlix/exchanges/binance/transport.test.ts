@@ -1,5 +1,5 @@
 import { createHmac, generateKeyPairSync, sign } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import * as errors from '../../../../marlix/base/errors.ts';
 import { binance } from '../../../../marlix/exchanges/binance/index.ts';
 import { binancecoinm } from '../../../../marlix/exchanges/binancecoinm.ts';
@@ -120,23 +120,6 @@ testAdapter(binance, credentials, markets, {
     },
     returns: true,
   },
-  'funding rates and their settings wait after 500 requests, those of inverse contracts do not': {
-    settings: { enableRateLimit: true, rateLimit: 0.001 },
-    call: async (exchange) => {
-      for (let count = 0; count < 499; count++) await exchange.fapiPublicGetFundingRate();
-      await exchange.fapiPublicGetFundingInfo();
-      const waiting = exchange.fapiPublicGetFundingRate().then(() => 'came');
-      const first = await Promise.race([waiting, exchange.dapiPublicGetFundingRate().then(() => 'waits')]);
-      exchange.fundingThrottler.clear();
-      return [first, await waiting];
-    },
-    dialogue: {
-      'GET /fapi/v1/fundingRate': [],
-      'GET /fapi/v1/fundingInfo': [],
-      'GET /dapi/v1/fundingRate': [],
-    },
-    returns: ['waits', 'came'],
-  },
   'behind a proxy the table of the service still holds': {
     settings: { proxyUrl: 'https://proxy.test/' },
     call: (exchange) => exchange.fapiPrivateGetOrder({ symbol: 'BTCUSDT' }),
@@ -201,7 +184,22 @@ test('a request costs by what it asks for', async () => {
   for (const limit of [undefined, 100, 101, 5000, 6000]) await exchange.publicGetDepth({ limit });
   for (const symbol of ['BTCUSDT', undefined]) await exchange.fapiPublicGetTicker24hr({ symbol });
   await exchange.fapiPublicV2GetTickerPrice();
-  expect(costs).toEqual([1, 1, 5, 50, 1, 1, 40, 0]);
+  expect(costs).toEqual([1, 1, 5, 50, 1, 1, 40, 2]);
+});
+
+test('of funding rates and their settings 500 requests go in five minutes, of which a long list counts as five', async () => {
+  vi.useFakeTimers();
+  const asked: string[] = [];
+  const exchange = new binance({ fetch: async (url: string) => void asked.push(new URL(url).pathname) });
+  for (let count = 0; count < 99; count++) void exchange.fapiPublicGetFundingRate({ limit: 1000 });
+  for (let count = 0; count < 5; count++) void exchange.fapiPublicGetFundingRate({ limit: 200 });
+  void exchange.fapiPublicGetFundingInfo();
+  void exchange.dapiPublicGetFundingRate();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([asked.length, asked.at(-1)]).toEqual([105, '/dapi/v1/fundingRate']);
+  await vi.runAllTimersAsync();
+  expect(asked.at(-1)).toBe('/fapi/v1/fundingInfo');
+  vi.useRealTimers();
 });
 
 testAdapter(binanceus, credentials, markets, {
