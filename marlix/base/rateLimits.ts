@@ -79,7 +79,11 @@ export class RateLimitLines {
         for (const [line, count] of this.linesOf(place, request)) {
           const wait = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
           // Who waits for nothing keeps the place before later requests.
-          if (wait) await wait;
+          if (wait) await (passage.turn = wait);
+          passage.turn = undefined;
+          // Who counts nothing stays behind the orders of a batch that waits for another market.
+          if (unit > 0) continue;
+          while (line.turnsAhead.length > 0) await Promise.all(line.turnsAhead);
         }
         isApart = apart;
       }

@@ -24,6 +24,8 @@ export interface ThrottlerConfig {
 export class Passage {
   leftAt = Infinity;
   readonly lines: Throttler[] = [];
+  /** While it stands in one of them. */
+  turn?: Promise<void> | undefined;
 
   end(): void {
     this.leftAt = performance.now();
@@ -36,7 +38,7 @@ export class Throttler {
   config: ThrottlerConfig;
   running = false;
   private readonly queue: { release: () => void; cost: number; restMs: number; passage?: Passage }[] = [];
-  private admitted: { passage: { leftAt: number }; cost: number }[] = [];
+  private admitted: { passage: Pick<Passage, 'leftAt' | 'turn'>; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
 
@@ -86,6 +88,11 @@ export class Throttler {
     if (!this.isLeaky) this.endPause?.();
   }
 
+  /** For what those wait who have passed this line, and stand in another one. */
+  get turnsAhead(): Promise<void>[] {
+    return this.admitted.flatMap(({ passage }) => passage.turn ?? []);
+  }
+
   private get isLeaky(): boolean {
     return this.config.algorithm === 'leakyBucket';
   }
@@ -101,7 +108,7 @@ export class Throttler {
 
   private admit(cost: number, passage: { leftAt: number } = { leftAt: performance.now() }): void {
     if (this.isLeaky) this.config.tokens -= cost;
-    else this.admitted.push({ passage, cost });
+    else if (cost > 0) this.admitted.push({ passage, cost });
   }
 
   private async run(): Promise<void> {
