@@ -84,12 +84,17 @@ export class RateLimitLines {
           line.payWhileIdle();
           const wait = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
           // Who waits for nothing keeps the place before later requests.
-          if (!wait) continue;
-          // The last request of the common line is paid off meanwhile.
-          if (!isApart) payment ??= common(0).catch(() => {});
-          await wait;
+          if (wait) {
+            // The last request of the common line is paid off meanwhile.
+            if (!isApart) payment ??= common(0).catch(() => {});
+            await wait;
+          }
+          // What counts nothing stays behind a batch that has passed this line, and waits for another market.
+          const batches = unit === 0 ? line.underway : [];
+          if (batches.length > 0) await Promise.all(batches);
         }
       }
+      passage.leaveLines();
       if (!isApart) await common();
     } finally {
       passage.end();

@@ -24,8 +24,23 @@ export interface ThrottlerConfig {
 export class Passage {
   leftAt = Infinity;
   readonly lines: Throttler[] = [];
+  /** Settles when it has passed its own lines, and only the common one may be left. */
+  underway: Promise<void> | undefined;
+  private settle!: () => void;
+
+  constructor() {
+    this.underway = new Promise((resolve) => {
+      this.settle = resolve;
+    });
+  }
+
+  leaveLines(): void {
+    this.settle();
+    this.underway = undefined;
+  }
 
   end(): void {
+    this.leaveLines();
     this.leftAt = performance.now();
     for (const line of this.lines) line.lookAgain();
   }
@@ -36,7 +51,7 @@ export class Throttler {
   config: ThrottlerConfig;
   running = false;
   private readonly queue: { release: () => void; cost: number; restMs: number; passage?: Passage }[] = [];
-  private admitted: { passage: { leftAt: number }; cost: number }[] = [];
+  private admitted: { passage: { leftAt: number; underway?: Passage['underway'] }; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
 
@@ -94,6 +109,11 @@ export class Throttler {
   /** A request that it counts has left. */
   lookAgain(): void {
     if (!this.isLeaky) this.endPause?.();
+  }
+
+  /** The requests that have passed this line, and stand in another one. */
+  get underway(): Promise<void>[] {
+    return this.admitted.flatMap(({ passage }) => passage.underway ?? []);
   }
 
   private get isLeaky(): boolean {

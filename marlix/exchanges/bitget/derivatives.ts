@@ -13,7 +13,7 @@ import type {
 } from '../../base/records.ts';
 import { BitgetConversions } from './conversions.ts';
 
-const MOST_CLASSIC_RATES = 100;
+const MOST_RATES = 100;
 
 const CURRENT_RATE = 'publicMixGetV2MixMarketCurrentFundRate';
 const FUNDING_TIME = 'publicMixGetV2MixMarketFundingTime';
@@ -95,16 +95,17 @@ export class BitgetDerivatives extends BitgetConversions {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { isUta, productType, query } = this.routeOf(operation, market, params);
-    if (!isUta && this.wantsPages(operation, params)) {
-      return this.fetchPaginatedCallIncremental(
+    if (this.wantsPages(operation, params)) {
+      const rates = await this.fetchPaginatedCallIncremental(
         operation,
         symbol,
         since,
         limit,
         params,
-        'pageNo',
-        MOST_CLASSIC_RATES,
+        isUta ? 'cursor' : 'pageNo',
+        MOST_RATES,
       );
+      return isUta ? this.sortBy(rates, 'timestamp') : rates;
     }
     const response = isUta
       ? await this.publicUtaGetV3MarketHistoryFundRate({
@@ -115,7 +116,7 @@ export class BitgetDerivatives extends BitgetConversions {
         })
       : await this.publicMixGetV2MixMarketHistoryFundRate({
           symbol: market.id,
-          pageSize: limit && Math.min(limit, MOST_CLASSIC_RATES),
+          pageSize: limit && Math.min(limit, MOST_RATES),
           productType,
           ...query,
         });

@@ -223,7 +223,7 @@ export const api = {
         'v2/spot/trade/batch-cancel-plan-order': 2,
         'v2/spot/wallet/transfer': 2,
         'v2/spot/wallet/subaccount-transfer': 2,
-        'v2/spot/wallet/withdrawal': 2,
+        'v2/spot/wallet/withdrawal': 4,
         'v2/spot/wallet/cancel-withdrawal': 2,
         'v2/spot/wallet/modify-deposit-account': 2,
         'v2/spot/account/upgrade': 20,

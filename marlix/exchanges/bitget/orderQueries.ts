@@ -390,7 +390,8 @@ export class BitgetOrderQueries extends BitgetFunds {
 
   private asPastExit(order: Order): Order {
     const state = this.translate(exitStates, order.status);
-    return this.withToldFill({ ...order, status: this.parseOrderStatus(state) }, state);
+    const side = order.side ?? this.safeString(closingSides, order.info.posSide);
+    return this.withToldFill({ ...order, side, status: this.parseOrderStatus(state) }, state);
   }
 
   private utaOrdersIn(response: Dict, market: Market | undefined, category: Str): Order[] {

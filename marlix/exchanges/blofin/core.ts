@@ -4,6 +4,7 @@ import { BadRequest, ExchangeNotAvailable } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
@@ -13,6 +14,12 @@ import { options } from './options.ts';
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BlofinApi extends Endpoints<typeof api> {}
 export class BlofinApi extends Exchange {}
+
+/** In five minutes, an address has 1,500 requests. What is read leaves some of them to all others. */
+const rateLimits: RateLimit[] = [
+  { of: /^POST .*trade\//, most: 30, per: 10_000, apart: true },
+  { of: /^GET/, most: 240, per: 60_000 },
+];
 
 /** Any range may be asked for; pages go on behind a record. */
 const byTime = { days: Infinity };
@@ -47,6 +54,7 @@ export class BlofinCore extends BlofinApi {
       countries: ['US'],
       version: 'v1',
       rateLimit: 100,
+      rateLimits,
       hostname: 'www.blofin.com',
       pro: true,
       orderRules: {

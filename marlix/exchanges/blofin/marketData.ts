@@ -156,8 +156,8 @@ export class BlofinMarketData extends BlofinCore {
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, params, 100);
     }
     const [last, query] = this.handleParamInteger(params, 'until');
-    // The exchange leaves out the end: of pages that are joined, the last candle would be missing.
-    const until = params.paginate === false && last ? last + 1 : last;
+    // The exchange leaves out the end.
+    const until = last && last + 1;
     const count = limit ?? 100;
     // The exchange gives the latest candles before `after`.
     const end = since === undefined ? undefined : since + count * this.parseTimeframe(timeframe) * 1000;

@@ -4,6 +4,7 @@ import { BadRequest, BadResponse, BadSymbol, ExchangeNotAvailable } from '../../
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
@@ -66,6 +67,45 @@ const listRules = {
   fetchSettlementHistory: { most: 100, picks: 'symbol since until', turns: byId('ts') },
 };
 
+const ordersOf = ({ params }: PacedRequest): Dict[] => [params].flat();
+
+/** Options are counted by their family. */
+const marketOf = ({ instId }: Dict) => String(instId).replace(/-\d{6}-.+/, ' options');
+
+/** A list of one counts as a single order, which has a limit of its own. */
+const marketsOfList = (request: PacedRequest): string[] => {
+  const orders = ordersOf(request);
+  return orders.length > 1 ? orders.map(marketOf) : [];
+};
+
+/** The markets in which a request places a list of orders, or names by the client's ids some that may still wait there. */
+function marketsOfNewOrders(request: PacedRequest): string[] | undefined {
+  if (request.path === 'trade/batch-orders') return marketsOfList(request);
+  if (request.path === 'trade/mass-cancel') return undefined;
+  return ordersOf(request)
+    .filter(({ ordId }) => !ordId)
+    .map(marketOf);
+}
+
+/** In lists, each order counts, in its market. */
+const rateLimits: RateLimit[] = [
+  {
+    of: /^POST private trade\/(batch-orders|mass-cancel|(amend|cancel)-(order|batch-orders))$/,
+    most: 300,
+    per: 2000,
+    weight: ({ path }) => (path === 'trade/batch-orders' ? 1 : 0),
+    by: marketsOfNewOrders,
+  },
+  { of: /^POST private trade\/amend-batch-orders$/, most: 300, per: 2000, by: marketsOfList },
+  { of: /^POST private trade\/cancel-batch-orders$/, most: 300, per: 2000, by: marketsOfList },
+  {
+    of: /^POST private trade\/cancel-algos$/,
+    most: 20,
+    per: 2000,
+    by: (list) => ordersOf(list).map(marketOf),
+  },
+];
+
 const newOrders = new Set(['trade/order', 'trade/batch-orders', 'trade/order-algo']);
 
 /** Their deadline is that of the whole request. */
@@ -90,6 +130,7 @@ export class OkxCore extends OkxApi {
       version: 'v5',
       rateLimit: 110,
       rollingWindowSize: 0,
+      rateLimits,
       hostname: 'www.okx.com',
       pro: true,
       optionName,

@@ -194,8 +194,8 @@ export class OkxMarketData extends OkxMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const { price, until: last, type, ...query } = params;
-    // The exchange leaves out the end: of pages that are joined, the last candle would be missing.
-    const until = params.paginate === false && last ? Number(last) + 1 : last;
+    // The exchange leaves out the end.
+    const until = last ? Number(last) + 1 : last;
     const isOfPrice = price === 'mark' || price === 'index';
     const mostCandles = isOfPrice ? 100 : 300;
     if (this.wantsPages('fetchOHLCV', params)) {

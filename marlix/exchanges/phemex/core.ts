@@ -5,6 +5,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
+import type { RateLimit } from '../../base/rateLimits.ts';
 import type { Currency, Dict, Int, Market, Num, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -23,6 +24,9 @@ const postsWithQuery = new Set([
   'g-positions/assign',
   'phemex-withdraw/wallets/api/createWithdraw',
 ]);
+
+/** What has to do with trading is counted apart; any other request costs 5. */
+const rateLimits: RateLimit[] = [{ of: ({ group, cost }) => group === 'private' && cost !== 5, apart: true }];
 
 const byOffset = { offset: 'offset' };
 /** They know no times, and without a limit only twenty records would come. */
@@ -72,6 +76,7 @@ export class PhemexCore extends PhemexApi {
       countries: ['CN'],
       version: 'v1',
       rateLimit: 120.5,
+      rateLimits,
       hostname: 'api.phemex.com',
       pro: true,
       orderRules: {

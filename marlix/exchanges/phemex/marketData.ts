@@ -143,10 +143,11 @@ export class PhemexMarketData extends PhemexMarkets {
     await this.loadMarkets();
     const market = this.market(symbol);
     const takesRange = market.linear || this.hasPlainNumbers(market);
-    const [until, query] = takesRange ? this.handleParamInteger2(params, 'until', 'to') : [undefined, params];
+    const [last, query] = takesRange ? this.handleParamInteger2(params, 'until', 'to') : [undefined, params];
+    // The exchange leaves out the end, and counts whole seconds.
+    const until = last && !this.isOneOfPages(params) ? (Math.floor(last / 1000) + 1) * 1000 : last;
     if (takesRange && this.wantsPages('fetchOHLCV', params)) {
-      // The exchange leaves out the end.
-      const range = { ...query, until: until && until + 1000 };
+      const range = { ...query, until: last && last + 1000 };
       return this.fetchPaginatedCallDeterministic('fetchOHLCV', symbol, since, limit, timeframe, range);
     }
     const isRange = takesRange && (since ?? until) !== undefined;
@@ -157,19 +158,25 @@ export class PhemexMarketData extends PhemexMarkets {
       symbol: market.id,
       resolution: this.translate(this.timeframes, timeframe),
       limit: count,
-      ...(isRange && this.candleRange(timeframe, since, until)),
+      ...(isRange && this.candleRange(timeframe, since, until, count!)),
     };
     const ofLinear = isRange ? 'publicGetMdV2KlineList' : 'publicGetMdV2KlineLast';
     const response = await this[takesRange ? ofLinear : 'publicGetMdV2Kline']({ ...request, ...query });
     return this.parseOHLCVs(this.rowsOf(response), market, timeframe, since, limit);
   }
 
-  private candleRange(timeframe: string, since: Int, until: Int) {
-    const end = until === undefined ? this.seconds() : Math.round(until / 1000);
-    if (since === undefined) return { to: end };
+  private candleRange(timeframe: string, since: Int, until: Int, count: number) {
+    const length = this.parseTimeframe(timeframe);
+    const now = this.seconds();
+    const end = until === undefined ? now : Math.round(until / 1000);
+    if (since === undefined) {
+      // The newest candles before an end that is still to come are the newest of all.
+      const to = Math.min(end, now);
+      return { from: Math.max(to - count * length, 0), to };
+    }
     const from = Math.round(since / 1000);
     // The exchange gives no longer range.
-    return { from, to: Math.min(from + MOST_IN_RANGE * this.parseTimeframe(timeframe), end) };
+    return { from, to: Math.min(from + MOST_IN_RANGE * length, end) };
   }
 
   override parseOHLCV(row: unknown[], market?: Market): OHLCV {

@@ -97,6 +97,26 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
     ],
     ['order 0', 'cancel/other 0', 'order/next 0', 'order 1100', 'cancel 1100', 'cancel/all 1100'],
   ],
+  [
+    'nor a batch that has room in its market, and waits for another one',
+    [
+      {
+        of: /./,
+        most: 1,
+        per: 1000,
+        by: marketsOf,
+        weight: ({ path }) => (path === 'cancel' ? 0 : 1),
+        apart: true,
+      },
+    ],
+    [
+      ['POST order', { markets: 'B' }],
+      ['POST batch', { markets: ['A', 'B'] }],
+      ['POST cancel', { markets: 'A' }],
+      ['POST cancel', { markets: 'C' }],
+    ],
+    ['order 0', 'cancel 0', 'batch 1100', 'cancel 1100'],
+  ],
 ])('%s', async (_, limits, requests, expected) => {
   expect(await departures(limits, requests)).toEqual(expected);
 });

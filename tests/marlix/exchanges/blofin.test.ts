@@ -346,7 +346,7 @@ testAdapter(blofin, credentials, markets, {
         ['7200000', '1', '4', '1', '2', '900', '9'],
         ['3600000', '1', '4', '1', '2', '900', '9'],
       ]),
-      'GET /api/v1/market/candles?instId=BTC-USDT&bar=1H&limit=2&after=7200000': ok([]),
+      'GET /api/v1/market/candles?instId=BTC-USDT&bar=1H&limit=2&after=7200001': ok([]),
     },
     returns: [
       [3_600_000, 1, 4, 1, 2, 9],

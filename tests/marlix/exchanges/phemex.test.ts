@@ -243,17 +243,21 @@ testAdapter(phemex, { ...credentials, currencies }, markets, {
         exchange.fetchOHLCV('BTC/USDT:USDT', '1m', undefined, 60),
         exchange.fetchOHLCV('BTC/USDT', '1m', 60_000, 1, { until: 180_000 }),
         exchange.fetchOHLCV('BTC/USDT:USDT', '1m', 60_000, 1, { until: 9e9 }),
+        exchange.fetchOHLCV('BTC/USDT:USDT', '1m', undefined, 1, { until: 180_000_000 }),
       ]),
     dialogue: {
       'GET /exchange/public/md/v2/kline/last?symbol=BTCUSDT&resolution=60&limit=100': { data: { rows: [] } },
       'GET /exchange/public/md/v2/kline/list?symbol=BTCUSDT&resolution=60&limit=2000&from=60&to=120060': {
         data: { rows: [] },
       },
+      'GET /exchange/public/md/v2/kline/list?symbol=BTCUSDT&resolution=60&limit=2000&from=60001&to=180001': {
+        data: { rows: [179_940, 180_000].map((time) => [time, 60, '0', '1', '1', '1', '1', '1']) },
+      },
       'GET /exchange/public/md/v2/kline?symbol=sBTCUSDT&resolution=60&limit=1000': {
         data: { rows: [180, 120, 60, 0].map((time) => [time, 60, 0, 1e8, 1e8, 1e8, 1e8, 1e8]) },
       },
     },
-    returns: [[], [[60_000, 1, 1, 1, 1, 1]], []],
+    returns: [[], [[60_000, 1, 1, 1, 1, 1]], [], [[180_000_000, 1, 1, 1, 1, 1]]],
   },
   'no sum is sent where its scale is in doubt': {
     call: (exchange) => exchange.createOrder('SHIB/USDT', 'market', 'buy', 2, 100),

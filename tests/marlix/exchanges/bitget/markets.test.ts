@@ -285,4 +285,16 @@ testAdapter(bitget, credentials, markets, {
     ),
     returns: Array.from({ length: 103 }, () => ({ symbol: swap })),
   },
+  'the newest of several pages come with the oldest first': {
+    call: (exchange) => exchange.fetchFundingRateHistory(swap, undefined, 2, { uta: true, paginate: true }),
+    dialogue: Object.fromEntries(
+      [[9, 8], [7], []].map((times, page) => [
+        `GET /api/v3/market/history-fund-rate?symbol=BTCUSDT&limit=100&category=USDT-FUTURES&cursor=${page + 1}`,
+        ok({
+          resultList: times.map((fundingRateTimestamp) => ({ symbol: 'BTCUSDT', fundingRateTimestamp })),
+        }),
+      ]),
+    ),
+    returns: [{ timestamp: 8 }, { timestamp: 9 }],
+  },
 });

@@ -620,10 +620,10 @@ testAdapter(bitget, credentials, markets, {
     dialogue: {
       'GET /api/v3/trade/history-orders?category=USDT-FUTURES&limit=1&symbol=BTCUSDT': ok({ list: [] }),
       'GET /api/v3/trade/history-strategy-orders?category=USDT-FUTURES&limit=100': ok({
-        list: ['ETHUSDT', 'BTCUSDT'].map((symbol) => ({ orderId: symbol, symbol })),
+        list: ['ETHUSDT', 'BTCUSDT'].map((symbol) => ({ orderId: symbol, symbol, posSide: 'short' })),
       }),
     },
-    returns: [[], [{ id: 'BTCUSDT' }]],
+    returns: [[], [{ id: 'BTCUSDT', side: 'buy' }]],
   },
   'past exits of the unified account tell what became of them, but not what was filled': {
     call: async (exchange) => [

@@ -245,19 +245,10 @@ testAdapter(okx, credentials, markets, {
       return (await Promise.all([1400, 1300].map(ask))).flat();
     },
     dialogue: {
-      [`GET /api/v5/market/history-candles?instId=BTC-USDT&bar=1m&limit=100&after=${now - 1400 * 60_000}`]:
+      [`GET /api/v5/market/history-candles?instId=BTC-USDT&bar=1m&limit=100&after=${now - 1400 * 60_000 + 1}`]:
         success(['1', '1', '4', '1', '2', '7', '1', '1', '1']),
-      [`GET /api/v5/market/candles?instId=BTC-USDT&bar=1m&limit=100&after=${now - 1300 * 60_000}`]: success([
-        '2',
-        '1',
-        '4',
-        '1',
-        '2',
-        '7',
-        '1',
-        '1',
-        '1',
-      ]),
+      [`GET /api/v5/market/candles?instId=BTC-USDT&bar=1m&limit=100&after=${now - 1300 * 60_000 + 1}`]:
+        success(['2', '1', '4', '1', '2', '7', '1', '1', '1']),
     },
     returns: [
       [1, 1, 4, 1, 2, 7],

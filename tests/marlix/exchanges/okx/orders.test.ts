@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   BadRequest,
@@ -767,4 +767,33 @@ testAdapter(okx, credentials, markets, {
       { filled: 2, cost: undefined },
     ],
   },
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('each order of a list counts in its market; what names a waiting one by its client id stays behind it', async () => {
+  vi.useFakeTimers();
+  const instance = new okx(credentials);
+  instance.setMarkets(markets.map((market) => completeMarket(market, instance)));
+  const sent: string[] = [];
+  instance.fetch = async (_, __, ___, body) => {
+    const orders = [JSON.parse(body)].flat();
+    sent.push(`${orders.length} ${orders[0].instId}`);
+    return success(...orders.map(() => ({ ordId: '1' })));
+  };
+  const place = (count: number, symbol = spot) => {
+    const quote = { symbol, type: 'limit', side: 'buy', amount: 1, price: 9 } as const;
+    void instance.createOrders(Array.from({ length: count }, () => quote));
+  };
+  for (let list = 0; list < 15; list++) place(20);
+  place(2);
+  place(1);
+  place(3, 'BTC/USD:BTC-250328-60000-C');
+  void instance.cancelOrder('1', swap, { clientOrderId: 'c' });
+  void instance.cancelOrder('1', spot);
+  void instance.cancelOrders(['1', '2', '3', '4'], spot, { clientOrderIds: ['a', 'b', 'c', 'd'] });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sent.slice(15)).toEqual(['1 BTC-USDT', '3 BTC-USD-250328-60000-C', '1 BTC-USDT-SWAP', '1 BTC-USDT']);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(sent.slice(19)).toEqual(['2 BTC-USDT', '4 BTC-USDT']);
 });
