@@ -154,9 +154,11 @@ export function guardLists(prototype: Dict, base: Dict): void {
       if (isWhole) await this.loadMarkets();
       if (!isWhole || !this.hasHistory(name, subject, params)) {
         const records = await askOnce();
-        const first = firstCandleOf(this, name, terms);
-        const isTooEarly = since < first && records?.length === 0 && until === undefined;
-        if (!isTooEarly || isOnePage || isWhole) return finish(records);
+        const isEmpty = name === 'fetchOHLCV' && records?.length === 0;
+        if (!isEmpty || until !== undefined || isOnePage || isWhole || namesEnd(params))
+          return finish(records);
+        const first = firstCandleOf(this, terms);
+        if (!(since < first)) return records;
         terms.since = first;
         return askOnce();
       }
@@ -188,11 +190,17 @@ function chosenPositions(exchange: SinglesLink, positions: Dict[], since: Int, l
 }
 
 /** From when on the first candle of a market opens, which is before its first trade; never, if that is not known. */
-function firstCandleOf(exchange: SinglesLink, name: string, { symbol, timeframe = '1m' }: Dict): number {
-  const created = name === 'fetchOHLCV' ? exchange.markets?.[symbol]?.created : undefined;
-  if (!isGiven(created) || created! > exchange.milliseconds()) return -Infinity;
+function firstCandleOf(exchange: SinglesLink, { symbol, timeframe = '1m' }: Dict): number {
+  const created = exchange.markets && exchange.market(symbol).created;
+  // The exchange's own words for a timeframe may not tell how long it is.
+  const isKnown = isGiven(created) && /^\d+[smhdwMy]$/.test(timeframe);
+  if (!isKnown || created! > exchange.milliseconds()) return -Infinity;
   return created! - exchange.parseTimeframe(timeframe) * 1000 + 1;
 }
+
+/** Whether the caller has given the end of a range in the exchange's own words. */
+const namesEnd = (params: Dict): boolean =>
+  Object.keys(params).some((name) => /^(end|to$|to_|before|after)/i.test(name));
 
 function namesPlace({ pageCursor, listPlaces }: SinglesLink, params: Dict): boolean {
   const own = [pageCursor.sent, ...listPlaces];

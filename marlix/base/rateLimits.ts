@@ -51,6 +51,7 @@ export class RateLimitLines {
   private readonly lines: Map<string, Throttler>[];
   private readonly limits: RateLimit[];
   private readonly pace: CommonPace;
+  private payment: Promise<void> | undefined;
 
   constructor(limits: RateLimit[], pace: CommonPace) {
     this.limits = limits;
@@ -75,23 +76,28 @@ export class RateLimitLines {
     const passage = new Passage();
     const places = this.placesOf(request);
     const isApart = !this.pace.isSlowed && places.some((place) => this.limits[place]!.apart);
-    let payment: Promise<void> | undefined;
+    // The last request of the common line is paid off while others wait in their own.
+    const pay = () => {
+      this.payment ??= common(0)
+        .catch(() => {})
+        .finally(() => (this.payment = undefined));
+    };
     try {
       for (const place of places) {
         const { weight = this.limits[place]!.per ? 1 : request.cost } = this.limits[place]!;
         const unit = typeof weight === 'function' ? weight(request) : weight;
-        for (const [line, count] of this.linesOf(place, request)) {
-          line.payWhileIdle();
-          const wait = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
+        const lines = this.linesOf(place, request);
+        // What counts nothing holds up nobody: it stands in all lines at once.
+        const steps = unit === 0 && !request.looks ? [lines] : lines.map((line) => [line]);
+        for (const step of steps) {
+          const waits = step.flatMap(([line, count]) => {
+            line.payWhileIdle();
+            return (request.looks ? line.throttle(0) : line.enter(unit * count, passage)) ?? [];
+          });
           // Who waits for nothing keeps the place before later requests.
-          if (wait) {
-            // The last request of the common line is paid off meanwhile.
-            if (!isApart) payment ??= common(0).catch(() => {});
-            await wait;
-          }
-          // What counts nothing stays behind a batch that has passed this line, and waits for another market.
-          const batches = unit === 0 ? line.underway : [];
-          if (batches.length > 0) await Promise.all(batches);
+          if (waits.length === 0) continue;
+          if (!isApart) pay();
+          await Promise.all(waits);
         }
       }
       passage.leaveLines();

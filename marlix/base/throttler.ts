@@ -81,13 +81,20 @@ export class Throttler {
 
   /**
    * The same for one line of several. With room, there is nothing to wait for: a later request that does not stand in this
-   * line would else overtake. What costs nothing only waits for those before it.
+   * line would else overtake.
    */
-  enter(cost: number, passage: Passage): Promise<void> | undefined {
+  enter(cost: number, passage: Passage): Promise<unknown> | undefined {
+    if (cost === 0) return this.follow(passage);
     passage.lines.push(this);
-    if (this.queue.length > 0 || !(cost === 0 || this.hasRoom(cost))) return this.throttle(cost, 0, passage);
+    if (this.queue.length > 0 || !this.hasRoom(cost)) return this.throttle(cost, 0, passage);
     this.admit(cost, passage);
     return undefined;
+  }
+
+  /** What costs nothing only waits for those before it, also where they have passed this line and stand in another. */
+  private follow(passage: Passage): Promise<unknown> | undefined {
+    if (this.queue.length > 0) return this.throttle(0, 0, passage).then(() => Promise.all(this.underway));
+    return this.underway.length > 0 ? Promise.all(this.underway) : undefined;
   }
 
   /** For a line that few requests enter: unlike in the common one, a debt is paid while nobody waits. */
@@ -112,7 +119,7 @@ export class Throttler {
   }
 
   /** The requests that have passed this line, and stand in another one. */
-  get underway(): Promise<void>[] {
+  private get underway(): Promise<void>[] {
     return this.admitted.flatMap(({ passage }) => passage.underway ?? []);
   }
 

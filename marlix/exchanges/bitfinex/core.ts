@@ -127,7 +127,7 @@ export class BitfinexCore extends BitfinexApi {
 
   /** In the common line, a request never counts more than the usual ones. */
   override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
-    return super.throttle(request && cost ? Math.min(cost, USUAL_COST) : cost, path, request);
+    return super.throttle(path && cost ? Math.min(cost, USUAL_COST) : cost, path, request);
   }
 
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {

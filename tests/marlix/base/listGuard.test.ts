@@ -328,7 +328,11 @@ test('a start before the first candle gives the first ones, and none comes that 
   expect(await openings(1000.1)).toEqual([]);
   exchange.markets!['A/B']!.created = 1001 * hour;
   expect(await openings(5)).toEqual([]);
-  expect(asked).toEqual([1000.1 * hour, 5 * hour]);
+  // Nor is anything asked for behind an end in the exchange's own words, or by one of its timeframes.
+  exchange.markets!['A/B']!.created = 990 * hour;
+  expect(await openings(5, undefined, { endTime: 6 * hour })).toEqual([]);
+  expect(await exchange.fetchOHLCV('A/B', '1H', 5 * hour)).toEqual([]);
+  expect(asked).toEqual([1000.1, 5, 5, 5].map((time) => time * hour));
 });
 
 test('a ledger that a subclass hands on has each side of a trade once, and its limit counts trades', async () => {

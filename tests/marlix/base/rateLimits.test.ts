@@ -153,6 +153,15 @@ test("a program's own `throttle` sees every request, and without `enableRateLimi
   expect(await departures(limits, requests, { enableRateLimit: false })).toEqual(atOnce);
 });
 
+test('a cancel of all markets waits for those before it alone, however many come after', async () => {
+  const weight = ({ path }: { path: string }) => (path === 'cancel' ? 0 : 1);
+  const limits: RateLimit[] = [{ of: /./, most: 1, per: 1000, by: marketsOf, weight, apart: true }];
+  const orders = ['A', 'B', 'A', 'B'].map((markets): [string, object] => ['POST order', { markets }]);
+  const later = ['A', 'B'].map((markets): [string, object] => ['POST later', { markets }]);
+  const found = await departures(limits, [...orders, ['POST cancel'], ...later]);
+  expect(found.slice(2, 5)).toEqual(['order 1100', 'order 1100', 'cancel 1100']);
+});
+
 test.each([{ rateLimit: 200 }, { tokenBucket: { refillRate: 1 / 200 } }])(
   'who asks for a slower pace gets it for all requests: %j',
   async (settings) => {

@@ -102,7 +102,8 @@ export class EndpointsLink extends SetUpsLink {
   }
 
   protected get rateLimitLines(): RateLimitLines {
-    const { rateLimits, rateLimit, tokenBucket = {} } = this;
+    const { rateLimits, tokenBucket = {} } = this;
+    const { rateLimit = this.rateLimit } = tokenBucket;
     const isSlowed = tokenBucket.refillRate < 1 / this.usualRateLimit;
     return (this.#rateLimitLines ??= new RateLimitLines(rateLimits, { rateLimit, tokenBucket, isSlowed }));
   }
