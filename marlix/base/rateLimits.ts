@@ -51,7 +51,7 @@ export class RateLimitLines {
   private readonly lines: Map<string, Throttler>[];
   private readonly limits: RateLimit[];
   private readonly pace: CommonPace;
-  private payment: Promise<void> | undefined;
+  private isPaying = false;
 
   constructor(limits: RateLimit[], pace: CommonPace) {
     this.limits = limits;
@@ -76,12 +76,6 @@ export class RateLimitLines {
     const passage = new Passage();
     const places = this.placesOf(request);
     const isApart = !this.pace.isSlowed && places.some((place) => this.limits[place]!.apart);
-    // The last request of the common line is paid off while others wait in their own.
-    const pay = () => {
-      this.payment ??= common(0)
-        .catch(() => {})
-        .finally(() => (this.payment = undefined));
-    };
     try {
       for (const place of places) {
         const { weight = this.limits[place]!.per ? 1 : request.cost } = this.limits[place]!;
@@ -96,7 +90,7 @@ export class RateLimitLines {
           });
           // Who waits for nothing keeps the place before later requests.
           if (waits.length === 0) continue;
-          if (!isApart) pay();
+          if (!isApart) void this.payOff(common);
           await Promise.all(waits);
         }
       }
@@ -105,6 +99,14 @@ export class RateLimitLines {
     } finally {
       passage.end();
     }
+  }
+
+  /** While requests wait in their own lines, the last one of the common line is paid off. */
+  private async payOff(common: (cost: number) => Promise<void>): Promise<void> {
+    if (this.isPaying) return;
+    this.isPaying = true;
+    await common(0).catch(() => {});
+    this.isPaying = false;
   }
 
   /** In the order of their names: else two batches would wait for each other for ever. */

@@ -154,8 +154,16 @@ test("a program's own `throttle` sees every request, and without `enableRateLimi
 });
 
 test('a cancel of all markets waits for those before it alone, however many come after', async () => {
-  const weight = ({ path }: { path: string }) => (path === 'cancel' ? 0 : 1);
-  const limits: RateLimit[] = [{ of: /./, most: 1, per: 1000, by: marketsOf, weight, apart: true }];
+  const limits: RateLimit[] = [
+    {
+      of: /./,
+      most: 1,
+      per: 1000,
+      by: marketsOf,
+      weight: ({ path }) => (path === 'cancel' ? 0 : 1),
+      apart: true,
+    },
+  ];
   const orders = ['A', 'B', 'A', 'B'].map((markets): [string, object] => ['POST order', { markets }]);
   const later = ['A', 'B'].map((markets): [string, object] => ['POST later', { markets }]);
   const found = await departures(limits, [...orders, ['POST cancel'], ...later]);
