@@ -28,9 +28,9 @@ const listRules = {
 
 const MINUTE = 60_000;
 
-/** Spot takes 1,200 weights a minute, of which orders and cancels need 100. Perpetuals follow the common pace. */
+/** Spot takes 1,200 weights a minute, of which orders, cancels and withdrawals need 100. Perpetuals follow the common pace. */
 const rateLimits: RateLimit[] = [
-  { of: /^(POST|DELETE) spot v1 private order$/, most: 100, per: MINUTE, apart: true },
+  { of: /^(POST|DELETE) spot v1 private /, most: 100, per: MINUTE, apart: true },
   // 3000 in an hour.
   { of: / spot v1 private (deposit|withdraw)\/history$/, weight: 120 },
   { of: / spot v/, most: 1100, per: MINUTE, weight: ({ cost }) => cost, apart: true },

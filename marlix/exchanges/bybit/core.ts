@@ -45,12 +45,12 @@ const costOfBatch = (request: PacedRequest): number =>
 const isNewBatch = ({ path }: PacedRequest) => path === 'v5/order/create-batch';
 
 /** Orders that still wait have no id of the exchange. */
-const mayCancelWaiting = (request: PacedRequest) =>
-  request.path.startsWith('v5/order/cancel') && ordersOf(request).some((order) => !order?.orderId);
+const mayConcernWaiting = (request: PacedRequest) =>
+  /^v5\/order\/(cancel|amend)/.test(request.path) && ordersOf(request).some((order) => !order?.orderId);
 
 const rateLimits: RateLimit[] = [
   {
-    of: (request) => isNewBatch(request) || mayCancelWaiting(request),
+    of: (request) => isNewBatch(request) || mayConcernWaiting(request),
     most: A_SECOND,
     weight: (request) => (isNewBatch(request) ? costOfBatch(request) : 0),
     by: ({ params }) => params.category,

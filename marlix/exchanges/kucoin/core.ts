@@ -34,9 +34,9 @@ const ordersOfModes = new Set(
 
 const isPublic = /^\w+ (public|futuresPublic) /;
 
-/** Without a symbol, cancelling the orders of contracts weighs as much as placing 400: only the first version can. */
-const weightOfContracts = ({ method, path, params, cost }: PacedRequest): number =>
-  method === 'DELETE' && path === 'orders' && params.version !== 'v3' ? 1600 : cost;
+/** Cancelling the orders of all contracts weighs as much as placing 400: only the first version can. */
+const cancelsAllContracts = ({ method, group, path, params }: PacedRequest) =>
+  group === 'futuresPrivate' && method === 'DELETE' && path === 'orders' && params.version !== 'v3';
 
 /** Contracts, public data and the books of the unified interface are counted apart. No order waits for the last two. */
 const rateLimits: RateLimit[] = [
@@ -44,7 +44,13 @@ const rateLimits: RateLimit[] = [
   { of: isPublic, most: 4000 },
   // Within that, they leave one by one: an address that sends too many at once is shut out.
   { of: isPublic, weight: ({ cost }) => cost / 2, apart: true },
-  { of: /^\w+ futuresPrivate /, most: 4000, weight: weightOfContracts },
+  // It waits here, so that no other order waits behind it.
+  { of: cancelsAllContracts, most: 2, per: 30_000 },
+  {
+    of: /^\w+ futuresPrivate /,
+    most: 4000,
+    weight: (request) => (cancelsAllContracts(request) ? 1600 : request.cost),
+  },
 ];
 
 export const pages = { page: 500, turns: { page: 'currentPage' } };

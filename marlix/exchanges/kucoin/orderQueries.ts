@@ -228,7 +228,10 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     const [isUta, afterUta] = await this.handleUtaAndParams('cancelOrders', params, type);
     const clientIds: string[] = [this.safeValue2(afterUta, 'clientOrderIds', 'clientOids', [])].flat();
     const query = this.omit(afterUta, 'clientOrderIds', 'clientOids');
-    if (market?.spot && !isUta) return this.cancelEachOrder(ids, clientIds, market, query);
+    if (market?.spot && !isUta) {
+      const others = this.omit(query, 'clientOrderId', 'clientOid', 'accountMode');
+      return this.cancelEachOrder(ids, clientIds, market, others);
+    }
     const [, rest] = this.handleTriggerAndParams(query);
     if (market === undefined && isUta) {
       throw new ArgumentsRequired(`${this.id} cancelOrders() requires a symbol argument for uta endpoint`);

@@ -87,7 +87,7 @@ export class RequestsLink extends TurnsLink {
     try {
       if (this.enableRateLimit) {
         const cost = this.calculateRateLimiterCost(api, method, path, params, config);
-        await this.awaitTurn({ method, group: [api].flat().join(' '), path, params, cost });
+        await this.awaitTurn({ method, group: [api].flat().join(' '), path, params: params ?? {}, cost });
       }
       return await this.sendRepeatedly(path, api, params, passage, (request) => {
         this.refuseUnwanted(params);
