@@ -13,10 +13,19 @@ export interface PacedRequest {
   looks?: boolean;
 }
 
+type Choice = RegExp | ((request: PacedRequest) => boolean);
+
+const isAmong = (choice: Choice | undefined, request: PacedRequest): boolean =>
+  choice instanceof RegExp
+    ? choice.test(`${request.method} ${request.group} ${request.path}`)
+    : (choice?.(request) ?? false);
+
 /** A limit that the exchange has beside the common one, with its own figures. */
 export interface RateLimit {
   /** Which requests it holds: by an expression for "METHOD group path", or by anything that is known of them. */
-  of: RegExp | ((request: PacedRequest) => boolean);
+  of: Choice;
+  /** These requests count, too, but do not wait: what is read then leaves room for orders. */
+  alsoCounts?: Choice;
   /**
    * How much fits into `per` milliseconds. Alone, it is a cost, whose time follows `rateLimit`. Without both, requests go
    * one by one at `rateLimit`.
@@ -52,6 +61,7 @@ export class RateLimitLines {
   private readonly limits: RateLimit[];
   private readonly pace: CommonPace;
   private isPaying = false;
+  private waiting = 0;
 
   constructor(limits: RateLimit[], pace: CommonPace) {
     this.limits = limits;
@@ -62,9 +72,9 @@ export class RateLimitLines {
   /** Which limits hold the request; requests with the same ones stand in the same lines. */
   placesOf(request: PacedRequest): number[] {
     const places: number[] = [];
-    const line = `${request.method} ${request.group} ${request.path}`;
-    for (const [place, { of, apart }] of this.limits.entries()) {
-      if (!(of instanceof RegExp ? of.test(line) : of(request))) continue;
+    for (const [place, { of, alsoCounts, apart }] of this.limits.entries()) {
+      if (isAmong(alsoCounts, request)) places.push(place);
+      if (!isAmong(of, request)) continue;
       places.push(place);
       if (apart) break;
     }
@@ -75,27 +85,41 @@ export class RateLimitLines {
   async pass(request: PacedRequest, common: (cost?: number) => Promise<void>): Promise<void> {
     const passage = new Passage();
     const places = this.placesOf(request);
-    const isApart = !this.pace.isSlowed && places.some((place) => this.limits[place]!.apart);
+    const last = this.limits[places.at(-1)!];
+    const isApart = !this.pace.isSlowed && last?.apart && isAmong(last.of, request);
     try {
       for (const place of places) {
-        const { weight = this.limits[place]!.per ? 1 : request.cost } = this.limits[place]!;
+        const { alsoCounts, per } = this.limits[place]!;
+        const { weight = per ? 1 : request.cost } = this.limits[place]!;
         const unit = typeof weight === 'function' ? weight(request) : weight;
         const lines = this.linesOf(place, request);
-        // What counts nothing holds up nobody: it stands in all lines at once.
-        const steps = unit === 0 && !request.looks ? [lines] : lines.map((line) => [line]);
-        for (const step of steps) {
-          const waits = step.flatMap(([line, count]) => {
-            line.payWhileIdle();
-            return (request.looks ? line.throttle(0) : line.enter(unit * count, passage)) ?? [];
-          });
-          // Who waits for nothing keeps the place before later requests.
-          if (waits.length === 0) continue;
+        if (isAmong(alsoCounts, request)) {
+          for (const [line, count] of lines) line.count(unit * count, passage);
+          continue;
+        }
+        const wait = async (waits: Promise<unknown>[]) => {
           if (!isApart) void this.payOff(common);
+          this.waiting++;
           await Promise.all(waits);
+          this.waiting--;
+        };
+        if (unit === 0 && !request.looks) {
+          const before = lines.flatMap(([line]) => line.follow());
+          if (before.length > 0) await wait(before);
+          continue;
+        }
+        if (!request.looks) for (const [line] of lines) line.expect(passage);
+        for (const [line, count] of lines) {
+          line.payWhileIdle();
+          const turn = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
+          // Who waits for nothing keeps the place before later requests.
+          if (turn) await wait([turn]);
         }
       }
       passage.leaveLines();
-      if (!isApart) await common();
+      if (isApart) return;
+      await common();
+      if (this.waiting > 0) void this.payOff(common);
     } finally {
       passage.end();
     }

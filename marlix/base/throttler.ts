@@ -25,7 +25,7 @@ export class Passage {
   leftAt = Infinity;
   readonly lines: Throttler[] = [];
   /** Settles when it has passed its own lines, and only the common one may be left. */
-  underway: Promise<void> | undefined;
+  readonly underway: Promise<void>;
   private settle!: () => void;
 
   constructor() {
@@ -36,7 +36,7 @@ export class Passage {
 
   leaveLines(): void {
     this.settle();
-    this.underway = undefined;
+    for (const line of this.lines) line.expected.delete(this);
   }
 
   end(): void {
@@ -51,7 +51,9 @@ export class Throttler {
   config: ThrottlerConfig;
   running = false;
   private readonly queue: { release: () => void; cost: number; restMs: number; passage?: Passage }[] = [];
-  private admitted: { passage: { leftAt: number; underway?: Passage['underway'] }; cost: number }[] = [];
+  /** Requests that count here and have not passed their own lines yet: they may still stand in another one. */
+  readonly expected = new Set<Passage>();
+  private admitted: { passage: { leftAt: number }; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
 
@@ -84,17 +86,28 @@ export class Throttler {
    * line would else overtake.
    */
   enter(cost: number, passage: Passage): Promise<unknown> | undefined {
-    if (cost === 0) return this.follow(passage);
-    passage.lines.push(this);
     if (this.queue.length > 0 || !this.hasRoom(cost)) return this.throttle(cost, 0, passage);
     this.admit(cost, passage);
     return undefined;
   }
 
-  /** What costs nothing only waits for those before it, also where they have passed this line and stand in another. */
-  private follow(passage: Passage): Promise<unknown> | undefined {
-    if (this.queue.length > 0) return this.throttle(0, 0, passage).then(() => Promise.all(this.underway));
-    return this.underway.length > 0 ? Promise.all(this.underway) : undefined;
+  /** Takes room without waiting for it. */
+  count(cost: number, passage: Passage): void {
+    passage.lines.push(this);
+    // Else nobody would clear away what has left the window.
+    this.hasRoom(cost);
+    this.admit(cost, passage);
+  }
+
+  /** Tells those that only wait for others that this request is to pass here. */
+  expect(passage: Passage): void {
+    passage.lines.push(this);
+    this.expected.add(passage);
+  }
+
+  /** What costs nothing only waits for those before it. */
+  follow(): Promise<unknown>[] {
+    return [...this.expected].map(({ underway }) => underway);
   }
 
   /** For a line that few requests enter: unlike in the common one, a debt is paid while nobody waits. */
@@ -116,11 +129,6 @@ export class Throttler {
   /** A request that it counts has left. */
   lookAgain(): void {
     if (!this.isLeaky) this.endPause?.();
-  }
-
-  /** The requests that have passed this line, and stand in another one. */
-  private get underway(): Promise<void>[] {
-    return this.admitted.flatMap(({ passage }) => passage.underway ?? []);
   }
 
   private get isLeaky(): boolean {
@@ -147,7 +155,7 @@ export class Throttler {
     this.lastRefill = performance.now();
     for (let head = this.queue[0]; head; head = this.queue[0]) {
       const { cost, restMs, passage } = head;
-      if (cost > 0 || !passage) await (this.isLeaky ? this.awaitTokens() : this.awaitRoom(cost));
+      await (this.isLeaky ? this.awaitTokens() : this.awaitRoom(cost));
       this.admit(cost, passage);
       if (this.queue[0] === head) this.queue.shift();
       head.release();

@@ -25,6 +25,8 @@ export class ApexPositions extends ApexFunds {
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
     await this.loadMarkets();
     const response = await this.privateGetV3Account(params);
+    // The first order needs it, and must not wait for the answer beside a loop over positions.
+    this.options.accountId ??= this.safeText(response.data, 'id');
     return this.parsePositions(this.safeList(response.data, 'positions'), symbols);
   }
 

@@ -6,6 +6,7 @@ import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
+import { isPlain } from '../../base/support/index.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 import { features } from './features.ts';
@@ -67,7 +68,7 @@ const listRules = {
   fetchSettlementHistory: { most: 100, picks: 'symbol since until', turns: byId('ts') },
 };
 
-const ordersOf = ({ params }: PacedRequest): Dict[] => [params].flat();
+const ordersOf = ({ params }: PacedRequest): Dict[] => [params].flat().filter(isPlain);
 
 /** Options are counted by their family. */
 const marketOf = ({ instId }: Dict) => String(instId).replace(/-\d{6}-.+/, ' options');

@@ -54,7 +54,7 @@ export const api = {
 
 /** At the usual pace, costs of 1200 fill a minute. What is read weighs more in its line, so that it takes 70 % of them. */
 export const rateLimits: RateLimit[] = [
-  { of: /^GET/, most: 1200, weight: ({ cost }) => cost * 1.425 },
+  { of: /^GET/, alsoCounts: /^(?!GET)/, most: 1200, weight: ({ cost }) => cost * 1.425 },
   { of: /./, most: 1200, apart: true },
 ];
 

@@ -171,7 +171,7 @@ export class PhemexMarketData extends PhemexMarkets {
     const end = until === undefined ? now : Math.round(until / 1000);
     if (since === undefined) {
       // The newest candles before an end that is still to come are the newest of all.
-      const to = Math.min(end, now);
+      const to = Math.min(end, now + 1);
       return { from: Math.max(to - count * length, 0), to };
     }
     const from = Math.round(since / 1000);

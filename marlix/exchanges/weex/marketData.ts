@@ -173,7 +173,8 @@ export class WeexMarketData extends WeexMarkets {
       ? await this.contractGetCapiV3MarketHistoryKlines({
           ...request,
           priceType,
-          startTime: start,
+          // It may be that of the next candle.
+          startTime: Math.min(start, end),
           endTime: end,
           ...query,
         })

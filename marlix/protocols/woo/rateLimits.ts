@@ -15,11 +15,15 @@ const mayOvertake = ({ method, path, params }: PacedRequest) =>
   safeStringN(params, ['order_id', 'oid', 'algoOrderId']) === undefined;
 
 export const rateLimits: RateLimit[] = [
+  // Nothing is limited here: cancels wait for the algo orders of their market.
   {
-    of: (request) => isDear(request) || mayOvertake(request),
-    weight: (request) => (isDear(request) ? request.cost : 0),
-    by: ({ method, path }) => (method !== 'GET' && ofAlgoOrders.test(path) ? 'algo orders' : method + path),
+    of: (request) => mayOvertake(request) || (isDear(request) && /algo/i.test(request.path)),
+    most: Infinity,
+    per: 1000,
+    weight: (request) => (isDear(request) ? 1 : 0),
+    by: (request) => (isDear(request) ? String(request.params.symbol) : request.params?.symbol),
   },
+  { of: isDear, by: ({ method, path }) => method + path },
 ];
 
 /** In the common line, a request that has waited in its own counts like any other. */

@@ -98,6 +98,31 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
     ['order 0', 'cancel/other 0', 'order/next 0', 'order 1100', 'cancel 1100', 'cancel/all 1100'],
   ],
   [
+    'nor a batch that waits for another market first',
+    [
+      {
+        of: /./,
+        most: 1,
+        per: 1000,
+        by: marketsOf,
+        weight: ({ path }) => (path === 'cancel' ? 0 : 1),
+        apart: true,
+      },
+    ],
+    [
+      ['POST order', { markets: 'A' }],
+      ['POST batch', { markets: ['A', 'B'] }],
+      ['POST cancel', { markets: 'B' }],
+    ],
+    ['order 0', 'batch 1100', 'cancel 1100'],
+  ],
+  [
+    'what is read leaves room for orders, which do not wait for it',
+    [{ of, alsoCounts: /^POST/, most: 3, per: 1000, apart: true }],
+    [...times(2, 'POST order'), ...times(2, 'GET book'), ...times(3, 'POST order')],
+    ['book 0', 'order 0', 'order 100', 'order 200', 'order 300', 'order 400', 'book 1300'],
+  ],
+  [
     'nor a batch that has room in its market, and waits for another one',
     [
       {

@@ -493,8 +493,8 @@ test('a stop that waits keeps no other order waiting, and a cancel that may be f
     'POST algo/order 0',
     'DELETE algo/order 100',
     'POST order 300',
-    'POST algo/order 1200',
-    'DELETE algo/orders 1300',
-    'DELETE algo/client/order 1500',
+    'POST algo/order 1100',
+    'DELETE algo/orders 1200',
+    'DELETE algo/client/order 1400',
   ]);
 });
