@@ -30,6 +30,16 @@ const times = (count: number, request: string, params?: object): [string, object
 const of = /^GET rest book/;
 const marketsOf = ({ params }: { params: any }) => params.markets;
 
+/** One order a second in each market. */
+const perMarket: RateLimit = {
+  of: /./,
+  most: 1,
+  per: 1000,
+  by: marketsOf,
+  weight: ({ path }) => (path.startsWith('cancel') ? 0 : 1),
+  apart: true,
+};
+
 test.each<[string, RateLimit[], [string, object?][], string[]]>([
   [
     'a figure has a tenth more time, and others do not wait for it',
@@ -78,16 +88,7 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
   ],
   [
     'a cancel does not overtake the order that it may be for, named or not, and counts nothing',
-    [
-      {
-        of: /order|cancel/,
-        most: 1,
-        per: 1000,
-        by: marketsOf,
-        weight: ({ path }) => (path.startsWith('cancel') ? 0 : 1),
-        apart: true,
-      },
-    ],
+    [perMarket],
     [
       ...times(2, 'POST order', { markets: 'A' }),
       ['POST cancel/other', { markets: 'B' }],
@@ -99,16 +100,7 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
   ],
   [
     'nor a batch that waits for another market first',
-    [
-      {
-        of: /./,
-        most: 1,
-        per: 1000,
-        by: marketsOf,
-        weight: ({ path }) => (path === 'cancel' ? 0 : 1),
-        apart: true,
-      },
-    ],
+    [perMarket],
     [
       ['POST order', { markets: 'A' }],
       ['POST batch', { markets: ['A', 'B'] }],
@@ -124,16 +116,7 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
   ],
   [
     'nor a batch that has room in its market, and waits for another one',
-    [
-      {
-        of: /./,
-        most: 1,
-        per: 1000,
-        by: marketsOf,
-        weight: ({ path }) => (path === 'cancel' ? 0 : 1),
-        apart: true,
-      },
-    ],
+    [perMarket],
     [
       ['POST order', { markets: 'B' }],
       ['POST batch', { markets: ['A', 'B'] }],
@@ -179,16 +162,7 @@ test("a program's own `throttle` sees every request, and without `enableRateLimi
 });
 
 test('a cancel of all markets waits for those before it alone, however many come after', async () => {
-  const limits: RateLimit[] = [
-    {
-      of: /./,
-      most: 1,
-      per: 1000,
-      by: marketsOf,
-      weight: ({ path }) => (path === 'cancel' ? 0 : 1),
-      apart: true,
-    },
-  ];
+  const limits: RateLimit[] = [perMarket];
   const orders = ['A', 'B', 'A', 'B'].map((markets): [string, object] => ['POST order', { markets }]);
   const later = ['A', 'B'].map((markets): [string, object] => ['POST later', { markets }]);
   const found = await departures(limits, [...orders, ['POST cancel'], ...later]);
