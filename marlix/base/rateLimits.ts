@@ -89,31 +89,11 @@ export class RateLimitLines {
     const isApart = !this.pace.isSlowed && last?.apart && isAmong(last.of, request);
     try {
       for (const place of places) {
-        const { alsoCounts, per } = this.limits[place]!;
-        const { weight = per ? 1 : request.cost } = this.limits[place]!;
-        const unit = typeof weight === 'function' ? weight(request) : weight;
-        const lines = this.linesOf(place, request);
-        if (isAmong(alsoCounts, request)) {
-          for (const [line, count] of lines) line.count(unit * count, passage);
-          continue;
-        }
-        const wait = async (waits: Promise<unknown>[]) => {
+        for (const turn of this.enter(place, request, passage)) {
           if (!isApart) void this.payOff(common);
           this.waiting++;
-          await Promise.all(waits);
+          await turn;
           this.waiting--;
-        };
-        if (unit === 0 && !request.looks) {
-          const before = lines.flatMap(([line]) => line.follow());
-          if (before.length > 0) await wait(before);
-          continue;
-        }
-        if (!request.looks) for (const [line] of lines) line.expect(passage);
-        for (const [line, count] of lines) {
-          line.payWhileIdle();
-          const turn = request.looks ? line.throttle(0) : line.enter(unit * count, passage);
-          // Who waits for nothing keeps the place before later requests.
-          if (turn) await wait([turn]);
         }
       }
       passage.leaveLines();
@@ -122,6 +102,25 @@ export class RateLimitLines {
       if (this.waiting > 0) void this.payOff(common);
     } finally {
       passage.end();
+    }
+  }
+
+  /** Goes through the lines of a limit. Where there is room, nothing is to be awaited: so a request keeps its place. */
+  private *enter(place: number, request: PacedRequest, passage: Passage): Generator<Promise<unknown>> {
+    const { alsoCounts, per } = this.limits[place]!;
+    const { weight = per ? 1 : request.cost } = this.limits[place]!;
+    const unit = typeof weight === 'function' ? weight(request) : weight;
+    const lines = this.linesOf(place, request);
+    if (request.looks) yield* lines.map(([line]) => line.throttle(0));
+    else if (isAmong(alsoCounts, request))
+      for (const [line, count] of lines) line.count(unit * count, passage);
+    else if (unit === 0) yield* lines.flatMap(([line]) => line.follow());
+    else {
+      for (const [line] of lines) line.expect(passage);
+      for (const [line, count] of lines) {
+        const turn = line.enter(unit * count, passage);
+        if (turn) yield turn;
+      }
     }
   }
 
@@ -144,6 +143,7 @@ export class RateLimitLines {
     return names.map((name) => {
       const line = lines.get(name) ?? new Throttler(this.configOf(this.limits[place]!));
       lines.set(name, line);
+      line.payWhileIdle();
       return [line, counts.get(name)!];
     });
   }
