@@ -106,7 +106,7 @@ export class RateLimitLines {
   }
 
   /** Goes through the lines of a limit. Where there is room, nothing is to be awaited: so a request keeps its place. */
-  private *enter(place: number, request: PacedRequest, passage: Passage): Generator<Promise<unknown>> {
+  private *enter(place: number, request: PacedRequest, passage: Passage): Generator<Promise<void>> {
     const { alsoCounts, per } = this.limits[place]!;
     const { weight = per ? 1 : request.cost } = this.limits[place]!;
     const unit = typeof weight === 'function' ? weight(request) : weight;

@@ -85,7 +85,7 @@ export class Throttler {
    * The same for one line of several. With room, there is nothing to wait for: a later request that does not stand in this
    * line would else overtake.
    */
-  enter(cost: number, passage: Passage): Promise<unknown> | undefined {
+  enter(cost: number, passage: Passage): Promise<void> | undefined {
     if (this.queue.length > 0 || !this.hasRoom(cost)) return this.throttle(cost, 0, passage);
     this.admit(cost, passage);
     return undefined;
@@ -106,7 +106,7 @@ export class Throttler {
   }
 
   /** What costs nothing only waits for those before it. */
-  follow(): Promise<unknown>[] {
+  follow(): Promise<void>[] {
     return [...this.expected].map(({ underway }) => underway);
   }
 

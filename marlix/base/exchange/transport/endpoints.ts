@@ -101,11 +101,16 @@ export class EndpointsLink extends SetUpsLink {
     this.#rateLimitLines = undefined;
   }
 
+  /** Made for the first request, so that an instance costs no more. */
   protected get rateLimitLines(): RateLimitLines {
+    return (this.#rateLimitLines ??= this.drawLines());
+  }
+
+  private drawLines(): RateLimitLines {
     const { rateLimits, tokenBucket = {} } = this;
     const { rateLimit = this.rateLimit } = tokenBucket;
     const isSlowed = tokenBucket.refillRate < 1 / this.usualRateLimit;
-    return (this.#rateLimitLines ??= new RateLimitLines(rateLimits, { rateLimit, tokenBucket, isSlowed }));
+    return new RateLimitLines(rateLimits, { rateLimit, tokenBucket, isSlowed });
   }
 
   /** Resolves when a request of this cost may go. What is known of the request itself tells for which other limits it waits. */
