@@ -45,9 +45,10 @@ export interface RateLimit {
 
 /** The pace of the common line. */
 export interface CommonPace {
+  /** Milliseconds per unit of cost in the exchange's own windows. */
   rateLimit: number;
   tokenBucket: Partial<ThrottlerConfig>;
-  /** The program wants it slower than the exchange does: then all requests keep to it. */
+  /** The program wants it slower than the exchange does: then requests with figures of their own keep to it, too. */
   isSlowed: boolean;
 }
 
@@ -86,7 +87,8 @@ export class RateLimitLines {
     const passage = new Passage();
     const places = this.placesOf(request);
     const last = this.limits[places.at(-1)!];
-    const isApart = !this.pace.isSlowed && last?.apart && isAmong(last.of, request);
+    const keepsPace = !this.pace.isSlowed || last?.most === undefined;
+    const isApart = keepsPace && last?.apart && isAmong(last.of, request);
     try {
       for (const place of places) {
         for (const turn of this.enter(place, request, passage)) {

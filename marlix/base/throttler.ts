@@ -110,11 +110,11 @@ export class Throttler {
     return [...this.expected].map(({ underway }) => underway);
   }
 
-  /** For a line that few requests enter: unlike in the common one, a debt is paid while nobody waits. */
-  payWhileIdle(): void {
-    if (this.queue.length > 0) return;
+  /** Pays a debt with the time in which nobody has waited, if that was longer than so many milliseconds. */
+  payWhileIdle(leastMs = 0): void {
     const { config } = this;
     const now = performance.now();
+    if (this.queue.length > 0 || now - this.lastRefill <= leastMs) return;
     if (config.tokens < 0)
       config.tokens = Math.min(config.tokens + config.refillRate * (now - this.lastRefill), 0);
     this.lastRefill = now;

@@ -50,6 +50,10 @@ export interface LiveBook {
   restarts: number;
   /** Where it began with a list of levels: how far that went on each side. */
   reaches?: Reach[] | undefined;
+  /** How many updates in a row were older than the book. */
+  olderUpdates: number;
+  /** The stream may lag behind a snapshot: until then, or until an update follows it, older ones are no sign of a fault. */
+  mayLagUntil: number;
 }
 
 /** What a list of levels tells of a side: nothing of what lies behind its last price. */
@@ -92,6 +96,10 @@ export function followSequence(nonce: Int, first: Int, last: Int = first): Succe
   if (last <= nonce) return 'stale';
   return first !== undefined && first > nonce + 1 ? 'gap' : 'next';
 }
+
+/** Whether the update ends before the book's number. One that ends there may only come twice. */
+export const isOlder = (nonce: Int, { first, last = first }: BookUpdate): boolean =>
+  nonce !== undefined && last !== undefined && last < nonce;
 
 export function successionOf(nonce: Int, { first, last, follows }: BookUpdate): Succession {
   return follows && nonce !== undefined ? follows(nonce) : followSequence(nonce, first, last);

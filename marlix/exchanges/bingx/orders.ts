@@ -149,6 +149,7 @@ export class BingxOrders extends BingxOrderRequests {
       type: request.type,
       side,
       params: { clientOrderId: named && params[named] },
+      exits: request,
     });
     const terms = this.withLastingTerms(type, params, lasting);
     const response = market.swap

@@ -202,6 +202,31 @@ test('a stop is not replaced by a plain order, which might be filled at once', a
   await expect(edit('4', details)).rejects.toThrow(InvalidOrder);
 });
 
+test('an order loses no attached exit that is not named again, nor at a later change', async () => {
+  const stopLoss = { triggerPrice: 8 };
+  const takeProfit = { triggerPrice: 12 };
+  const { exchange, calls, call } = venueWith({
+    cancelOrder: {},
+    createOrder: { id: '1' },
+    fetchOpenOrders: [{ id: '1', type: 'limit', stopLossPrice: 8, takeProfitPrice: 12 }],
+  });
+  exchange.has.createTriggerOrder = true;
+  const edit = (params = {}) => call('editOrder', '1', 'A/B', 'limit', 'buy', 1, 9, params);
+  const refusals = [{}, { stopLoss }, { stopLoss, takeProfit }, {}, { stopLoss, takeProfit: '' }];
+  const outcomes = [];
+  for (const params of refusals)
+    outcomes.push(
+      await edit(params).then(
+        () => 'placed',
+        (error) => error.message,
+      ),
+    );
+  const both = expect.stringContaining('name stopLoss and takeProfit again');
+  const one = expect.stringContaining('name takeProfit again');
+  expect(outcomes).toEqual([both, one, 'placed', both, one]);
+  expect(calls.filter(([operation]) => operation === 'cancelOrder')).toHaveLength(1);
+});
+
 test('a replaced order stays what it was, unless the call says otherwise, and one look serves many edits', async () => {
   let id = 1;
   const { exchange, calls, call } = venueWith({

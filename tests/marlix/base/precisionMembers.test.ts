@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { BadSymbol, InvalidOrder } from '../../../marlix/base/errors.ts';
 import { Exchange } from '../../../marlix/base/exchange.ts';
-import { DECIMAL_PLACES, PAD_WITH_ZERO, TRUNCATE } from '../../../marlix/base/precision.ts';
+import { DECIMAL_PLACES, PAD_WITH_ZERO, ROUND } from '../../../marlix/base/precision.ts';
 import type { Currencies, Dict, Market } from '../../../marlix/base/records.ts';
 
 function exchangeWith(precision: Dict, settings: Dict = {}): Exchange {
@@ -39,18 +39,18 @@ test('what rounds to zero is refused, padded or not', () => {
   expect(() => padding.amountToPrecision('BTC/EUR', 0.001)).toThrow(InvalidOrder);
 });
 
-test('an amount of a currency follows its network, then the currency, then stays as it is', () => {
+test('an amount of a currency is cut as its network says, then the currency, or stays as it is', () => {
   const exchange = exchangeWith({});
   const amounts = [['USDT'], ['USDT', 'TRC20'], ['USDT', 'SOL'], ['EUR'], ['XYZ']] as [string, string?][];
   expect(amounts.map(([code, network]) => exchange.currencyToPrecision(code, 1.256, network))).toEqual([
-    '1.26',
-    '1.3',
-    '1.26',
+    '1.25',
+    '1.2',
+    '1.25',
     '1.256',
     '1.256',
   ]);
-  exchange.options.currencyToPrecisionRoundingMode = TRUNCATE;
-  expect(exchange.currencyToPrecision('USDT', 1.256)).toBe('1.25');
+  exchange.options.currencyToPrecisionRoundingMode = ROUND;
+  expect(exchange.currencyToPrecision('USDT', 1.256)).toBe('1.26');
 });
 
 test.each([

@@ -178,6 +178,45 @@ test.each([{ rateLimit: 200 }, { tokenBucket: { refillRate: 1 / 200 } }])(
   },
 );
 
+test('a slower pace makes no window longer, and a line without a figure stays apart, at that pace', async () => {
+  const limits: RateLimit[] = [
+    { of, most: 4, weight: 2 },
+    { of: /^GET/, apart: true },
+  ];
+  const requests = [...times(3, 'GET book'), ...times(2, 'GET trades'), ...times(2, 'POST order')];
+  expect(await departures(limits, requests, { rateLimit: 200 })).toEqual([
+    'book 0',
+    'order 0',
+    'book 200',
+    'order 200',
+    'trades 400',
+    'trades 600',
+    'book 800',
+  ]);
+});
+
+test('the debt of the common line is paid by a rest of more than a second, and loops keep their pace', async () => {
+  for (const rateLimits of [[], [{ of, apart: true }]]) {
+    const exchange = new paced({ enableRateLimit: true, rateLimits });
+    const left: number[] = [];
+    exchange.fetch = async () => void left.push(Date.now() - start);
+    const start = Date.now();
+    for (const pause of [900, 6000, 0, 0]) {
+      void exchange.fetch2('order', 'rest', 'POST', {}, undefined, undefined, { cost: 20 });
+      await vi.advanceTimersByTimeAsync(pause);
+    }
+    await vi.runAllTimersAsync();
+    // The second asks after 0.9 s and pays all of the 2 s; the third has rested; the fourth comes behind it.
+    expect(left.map((time) => Math.floor(time / 10) * 10)).toEqual([0, 2900, 6900, 8900]);
+  }
+});
+
+test('market data come through a proxy of the instance', async () => {
+  const exchange = new Proxy(new paced({ enableRateLimit: true, rateLimits: [{ of: /^GET public/ }] }), {});
+  exchange.fetch = async () => 'answer';
+  expect(await exchange.request('book', 'public')).toBe('answer');
+});
+
 test('a faster pace does not touch the figures', async () => {
   const limits: RateLimit[] = [{ of, most: 1, per: 1000 }];
   const found = await departures(limits, times(2, 'GET book'), { rateLimit: 1 });

@@ -29,6 +29,11 @@ const lastingTerms = {
   reduceOnly: /reduce_?only|^(is_?)?close|^(side|pos(ition)?_?side|action|open|offset)$/i,
   postOnly: /post_?only|maker|time_?in_?force|^(tif|force|options?|exec_?inst|ord(er)?_?type)$/i,
 };
+/** The parameters that attach exits to an order, each with the field by which the order tells its price. */
+const attachedExits = { stopLoss: 'stopLossPrice', takeProfit: 'takeProfitPrice' } as const;
+type AttachedExit = keyof typeof attachedExits;
+const exitNames = Object.keys(attachedExits) as AttachedExit[];
+
 /** Types that are post-only by themselves. */
 const ofMakers = /post_?only|maker/i;
 type LastingTerm = keyof typeof lastingTerms;
@@ -56,20 +61,23 @@ export interface ReplacedOrder {
   side?: Str;
   /** Where there is no id, their `clientOrderId` names the old order. */
   params: Dict;
+  /** Where `params` do not tell it: the exits that hang on the new one. */
+  exits?: { [Exit in AttachedExit]?: unknown };
   /** What else `fetchOrder` needs to find it, such as its account. */
   query?: Dict;
 }
 
 /** Orders that are cancelled and placed anew: a stop must not become a plain order, which might be filled at once. */
 export class ReplacedOrdersLink extends OrderParametersLink {
-  /** By id: those that have no trigger. An id may stand for others in other markets. */
+  /** By id: those that have no trigger and no exits. An id may stand for others in other markets. */
   readonly #plainOrders = new Map<string, { symbol: Str; terms: LastingTerms }>();
 
   /**
    * Units and parameters are those of {@link createOrder}. Where the exchange cannot change an order, it is canceled
    * and a new one placed: if that fails, the old one is gone, and the error says so. Go on with the `id` of the result.
-   * An order that waits for its trigger is changed only where the new trigger is named. On most exchanges, what was
-   * `postOnly` stays so, and on the same side also what was `reduceOnly`, unless the parameters say otherwise.
+   * An order that waits for its trigger is changed only where the new trigger is named, and one with an attached
+   * `stopLoss` or `takeProfit` only where these are named again. On most exchanges, what was `postOnly` stays so, and on
+   * the same side also what was `reduceOnly`, unless the parameters say otherwise.
    */
   async editOrder(
     id: string,
@@ -242,12 +250,12 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   }
 
   /**
-   * Refuses to replace an order that waits for its trigger, where the caller names none for the new one. Call it before
-   * anything is cancelled, and `notePlainOrder` with the new order. Tells which terms of the old one the new one keeps, if
-   * it was looked at.
+   * Refuses to replace an order that waits for its trigger, where the caller names none for the new one, and one with
+   * exits that he does not name again. Call it before anything is cancelled, and `notePlainOrder` with the new order.
+   * Tells which terms of the old one the new one keeps, if it was looked at.
    */
   protected async requirePlainOrder(methodName: string, old: ReplacedOrder): Promise<LastingTerms> {
-    const { id, symbol, type, side, params } = old;
+    const { id, symbol, type, side, params, exits = params } = old;
     const { clientOrderId } = params;
     const name = String(id || clientOrderId);
     const isNamed =
@@ -265,7 +273,16 @@ export class ReplacedOrdersLink extends OrderParametersLink {
       );
     }
     const terms = { ...termsOf(order), side: order.side, position: this.#positionOf(order) };
-    this.#notePlain(name, symbol, terms);
+    const attached = exitNames.filter((exit) => order[attachedExits[exit]]! > 0);
+    const named = givenParameters(exits);
+    const lost = attached.filter((exit) => !(exit in named));
+    if (lost.length > 0) {
+      const advice = `name ${lost.join(' and ')} again, or cancel it and place a new one`;
+      throw new InvalidOrder(
+        `${this.id} ${methodName}() would take away exits that are attached to ${name}: ${advice}`,
+      );
+    }
+    if (attached.length === 0) this.#notePlain(name, symbol, terms);
     return termsOnSide(terms, side);
   }
 
@@ -292,8 +309,8 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   }
 
   /**
-   * The new order, if it has no trigger and nothing but our own words tells its terms, so that its next change needs no
-   * look.
+   * The new order, if it has no trigger and no exits, and nothing but our own words tells its terms, so that its next
+   * change needs no look.
    */
   protected notePlainOrder(
     order: Order,
@@ -303,7 +320,9 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     side: Str = order.side,
   ): Order {
     const isTold = !params.hedged && !termNames.some((term) => namesOtherwise(term, params));
-    if (namesTrigger(type, params) || !isTold) return order;
+    const given = givenParameters(params);
+    const hasExits = exitNames.some((exit) => exit in given);
+    if (namesTrigger(type, params) || hasExits || !isTold) return order;
     const terms = { ...termsOf(ofMakers.test(type ?? '') ? { ...params, postOnly: true } : params), side };
     for (const name of [order.id, params.clientOrderId]) {
       if (name) this.#notePlain(String(name), symbol, terms);

@@ -60,8 +60,8 @@ export class PrecisionLink extends MarketsLink {
   }
 
   /**
-   * An amount of a currency at the precision of the currency or, if it has one, of the network. It is rounded as the
-   * exchange's options say, unless a mode is given: what may be all that is there has to be cut.
+   * An amount of a currency at the precision of the currency or, if it has one, of the network. It is cut, for it may be
+   * all that is there, unless a mode is given or the option `currencyToPrecisionRoundingMode` names another one.
    */
   currencyToPrecision(code: string, fee: Amount, networkCode?: Str, roundingMode?: number): string;
   currencyToPrecision(code: string, fee?: Amount, networkCode?: Str, roundingMode?: number): Str;
@@ -69,7 +69,7 @@ export class PrecisionLink extends MarketsLink {
     code: string,
     fee?: Amount,
     networkCode?: Str,
-    roundingMode = this.safeInteger(this.options, 'currencyToPrecisionRoundingMode', ROUND),
+    roundingMode = this.safeInteger(this.options, 'currencyToPrecisionRoundingMode', TRUNCATE),
   ): Str {
     if (isMissing(fee)) return undefined;
     const currency = this.safeDict(this.currencies, code);

@@ -12,6 +12,7 @@ import type { Key } from '../../support/readers.ts';
 import {
   followSequence,
   isBehind,
+  isOlder,
   reachesOf,
   storeLevels,
   successionOf,
@@ -35,6 +36,12 @@ export type Subscribe<Own> = (feeds: Own[]) => PromiseLike<any>;
 
 /** With so many updates parked, the snapshot is not going to come. */
 const MOST_PARKED = 20_000;
+
+/** One or two updates may come late. With so many in a row, the exchange has begun to number them anew. */
+const OLDER_AFTER_RESTART = 3;
+
+/** So many milliseconds the stream may lag behind a snapshot. */
+const LONGEST_LAG = 60_000;
 
 /**
  * Order books that a stream keeps up to date. Each belongs to one feed on one connection, and is handed out only while
@@ -108,9 +115,7 @@ export class LiveBooksLink extends StreamKeysLink {
   ): OrderBook | undefined {
     const hash = hashOf(stream, symbol);
     const live = client.books.get(hash);
-    const book = live?.isWhole
-      ? this.#change(client, live, () => this.#advance(live.book, update))
-      : undefined;
+    const book = live?.isWhole ? this.#change(client, live, () => this.#follow(live, update)) : undefined;
     if (!book && !client.books.get(hash)?.isWhole) this.#park(client, hash, update);
     return book;
   }
@@ -306,6 +311,8 @@ export class LiveBooksLink extends StreamKeysLink {
       isWhole: false,
       isLoading: false,
       restarts: 0,
+      olderUpdates: 0,
+      mayLagUntil: 0,
     };
     client.books.set(hash, live);
     return live;
@@ -362,12 +369,27 @@ export class LiveBooksLink extends StreamKeysLink {
     }
     const book = live.book.reset({ symbol: live.symbol });
     if (position < 0 || !this.#apply(book, snapshot)) return 'gap';
+    live.olderUpdates = 0;
+    live.mayLagUntil = performance.now() + LONGEST_LAG;
     // Of a book with a fixed depth, the stream tells each level that comes into it.
     const mayLackLevels = isAskedFor && client.topics.feeds.get(live.hash)?.depth === undefined;
     live.reaches = mayLackLevels
       ? reachesOf(book, sourceOf(client.topics.feeds.get(live.hash))?.levels)
       : undefined;
     return parked.slice(position).some((update) => this.#advance(book, update) === 'gap') ? 'gap' : 'next';
+  }
+
+  /** After a restart of the exchange, all updates would be older than the book, until it went on with old levels. */
+  #follow(live: LiveBook, update: BookUpdate): Succession {
+    const succession = this.#advance(live.book, update);
+    if (succession === 'next') {
+      live.olderUpdates = 0;
+      live.mayLagUntil = 0;
+    }
+    if (succession !== 'stale' || !isOlder(live.book.nonce, update)) return succession;
+    live.olderUpdates++;
+    const isRestart = live.olderUpdates >= OLDER_AFTER_RESTART && performance.now() > live.mayLagUntil;
+    return isRestart ? 'gap' : 'stale';
   }
 
   #advance(book: OrderBook, update: BookUpdate): Succession {

@@ -9,9 +9,13 @@ import { SetUpsLink } from '../setup/setUps.ts';
 
 const httpMethod = /^(get|post|put|delete|head|patch)$/i;
 
+/** After so long a rest of the common line, its debt is paid with it. Loops keep their pace. */
+const REST_MS = 1000;
+
 /** Makes an operation of every entry of the endpoint table, and paces their requests. */
 export class EndpointsLink extends SetUpsLink {
-  #rateLimitLines: RateLimitLines | undefined;
+  /** Not a `#` field: those cannot be read through a `Proxy`. */
+  private drawnLines: RateLimitLines | undefined;
 
   /** The operations become members of the target, usually a class's prototype: every instance shares them. */
   defineRestApi(api: Dict, methodName: string, groupPath: string[] = [], target: object = this): void {
@@ -98,25 +102,30 @@ export class EndpointsLink extends SetUpsLink {
 
   initThrottler(): void {
     this.throttler = new Throttler(this.tokenBucket!);
-    this.#rateLimitLines = undefined;
+    this.drawnLines = undefined;
   }
 
   /** Made for the first request, so that an instance costs no more. */
   protected get rateLimitLines(): RateLimitLines {
-    return (this.#rateLimitLines ??= this.drawLines());
+    return (this.drawnLines ??= this.drawLines());
   }
 
   private drawLines(): RateLimitLines {
-    const { rateLimits, tokenBucket = {} } = this;
-    const { rateLimit = this.rateLimit } = tokenBucket;
-    const isSlowed = tokenBucket.refillRate < 1 / this.usualRateLimit;
+    const { rateLimits, tokenBucket = {}, usualRateLimit } = this;
+    const isSlowed = tokenBucket.refillRate < 1 / usualRateLimit;
+    // A slower pace does not make the exchange's windows longer.
+    const rateLimit = Math.min(tokenBucket.rateLimit ?? this.rateLimit, usualRateLimit);
     return new RateLimitLines(rateLimits, { rateLimit, tokenBucket, isSlowed });
   }
 
   /** Resolves when a request of this cost may go. What is known of the request itself tells for which other limits it waits. */
   throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
-    if (!request || this.rateLimits.length === 0) return this.throttler.throttle(cost);
-    return this.rateLimitLines.pass(request, (paid = cost) => this.throttler.throttle(paid));
+    if (!request) return this.throttler.throttle(cost);
+    const common = (paid = cost) => {
+      this.throttler.payWhileIdle(REST_MS);
+      return this.throttler.throttle(paid);
+    };
+    return this.rateLimits.length === 0 ? common() : this.rateLimitLines.pass(request, common);
   }
 
   calculateRateLimiterCost(

@@ -91,6 +91,24 @@ testStreams(venue, credentials, markets, {
     },
     returns: [['99x1', 'ChecksumError', '96x1'], { symbol: ETH, bids: [[5, 1]] }],
   },
+  'a book whose updates are numbered anew begins anew; one or two late ones are passed over': {
+    call: (exchange) => watch(exchange, 5),
+    streams: {
+      [url]: [
+        books,
+        book(9, '99x1'),
+        // They may lag behind the snapshot.
+        ...[6, 7, 8].map((last) => change(last, '1x1')),
+        change(10, '98x1'),
+        ...[8, 9, 10, 10].map((last) => change(last, '1x1')),
+        change(11, '97x1'),
+        ...[1, 2, 3].map((last) => change(last, '1x1')),
+        books,
+        book(4, '96x1'),
+      ],
+    },
+    returns: ['99x1', '99x1,98x1', '99x1,98x1,97x1', 'ChecksumError', '96x1'],
+  },
   "a checksum is over the exchange's own texts": {
     call: (exchange) => watch(exchange, 3),
     streams: {
