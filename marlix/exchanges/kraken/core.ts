@@ -46,6 +46,8 @@ export class KrakenCore extends KrakenApi {
       version: '0',
       rateLimit: 1000,
       rollingWindowSize: 10000,
+      // Public data are counted by address. All else stays in one line, so that nonces arrive in their order.
+      rateLimits: [{ of: /^GET /, apart: true }],
       certified: false,
       pro: true,
       handleContentTypeApplicationZip: true,

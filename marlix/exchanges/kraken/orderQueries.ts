@@ -1,4 +1,4 @@
-import { ArgumentsRequired, BadRequest, OrderNotFound } from '../../base/errors.ts';
+import { ArgumentsRequired, BadRequest, BadSymbol, OrderNotFound } from '../../base/errors.ts';
 import { Precise } from '../../base/precise.ts';
 import type { Dict, Int, Market, Order, Str, Trade } from '../../base/records.ts';
 import { KrakenMarketData } from './marketData.ts';
@@ -91,8 +91,8 @@ export class KrakenOrderQueries extends KrakenMarketData {
   }
 
   /**
-   * The newest records come first, a page at a time and of all markets. Those from a start on begin on the last page;
-   * newer ones follow until there are as many as wanted, or `paginationCalls` pages were read.
+   * The newest records come first, a page at a time; closed orders are those of all markets. Those from a start on begin
+   * on the last page; newer ones follow until there are as many as wanted, or `paginationCalls` pages were read.
    */
   protected async listFrom<Entry>(
     method: keyof typeof histories,
@@ -172,14 +172,23 @@ export class KrakenOrderQueries extends KrakenMarketData {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    return this.listFrom(
-      'fetchMyTrades',
-      since,
-      (market && limit) ?? 1,
-      params,
-      (request) => this.privatePostTradesHistory(request),
-      (trades) => this.parseTrades(this.addKeyInArrayItems(trades, 'id'), market, since),
-    );
+    const read = (query: Dict) =>
+      this.listFrom(
+        'fetchMyTrades',
+        since,
+        (market && limit) ?? 1,
+        query,
+        (request) => this.privatePostTradesHistory(request),
+        (trades) => this.parseTrades(this.addKeyInArrayItems(trades, 'id'), market, since),
+      );
+    const query = { pair: market?.id, ...params };
+    try {
+      return await read(query);
+    } catch (error) {
+      // The history does not know the pair: then those of the market are picked out of all.
+      if (error instanceof BadSymbol && query.pair !== params.pair) return read(params);
+      throw error;
+    }
   }
 
   override async fetchTrades(symbol: string, since?: Int, limit?: Int, params: Dict = {}) {

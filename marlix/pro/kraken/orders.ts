@@ -179,7 +179,7 @@ export class KrakenStreamOrders extends KrakenStreamAccount {
 
   /** Gives the exchange's answer as it is. */
   override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}): Promise<Dict> {
-    if (symbol) {
+    if (this.valueIsDefined(symbol)) {
       throw new NotSupported(
         `${this.id} cancelAllOrdersWs () does not support cancelling orders in a specific market.`,
       );

@@ -57,11 +57,7 @@ export class PoloniexStreamOrders extends PoloniexStreamAccount {
 
   /** Of all spot markets at once. */
   override async cancelAllOrdersWs(symbol?: Str, params: Dict = {}) {
-    if (symbol) {
-      throw new NotSupported(
-        `${this.id} cancelAllOrdersWs() does not support a symbol: it cancels the orders of all markets`,
-      );
-    }
+    this.refuseCancelBySymbol('cancelAllOrdersWs', symbol);
     await this.loadMarkets();
     const [type, rest] = this.handleMarketTypeAndParams('cancelAllOrdersWs', undefined, params);
     this.requireSpot('cancelAllOrdersWs', type);

@@ -1,6 +1,6 @@
 import { crc32 } from 'node:zlib';
 import { expect } from 'vitest';
-import { ArgumentsRequired } from '../../../marlix/base/errors.ts';
+import { ArgumentsRequired, NotSupported } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { kraken } from '../../../marlix/pro/kraken/index.ts';
 import { credentials, markets } from '../exchanges/kraken/fixtures.ts';
@@ -364,6 +364,11 @@ testStreams(kraken, credentials, withDecimals, {
     throws: new ArgumentsRequired(
       'kraken createOrderWs() requires the parameter margin for an order on margin',
     ),
+  },
+  'an empty symbol does not mean all markets': {
+    call: (exchange) => exchange.cancelAllOrdersWs(''),
+    streams: {},
+    throws: new NotSupported(),
   },
   'what the socket would lose is refused': {
     call: (exchange) =>

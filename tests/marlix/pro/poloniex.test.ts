@@ -262,6 +262,7 @@ testStreams(poloniex, { apiKey: 'key', secret: 'secret' }, markets, {
       Promise.all(
         [
           exchange.cancelAllOrdersWs('BTC/USDT'),
+          exchange.cancelAllOrdersWs(''),
           exchange.cancelAllOrdersWs(undefined, { trigger: true }),
           exchange.cancelAllOrdersWs(undefined, { type: 'swap' }),
           exchange.cancelOrderWs('o1', 'BTC/USDT:USDT'),
@@ -271,7 +272,7 @@ testStreams(poloniex, { apiKey: 'key', secret: 'secret' }, markets, {
       ),
     streams: {},
     returns: [
-      ...Array(5).fill(expect.stringMatching(/^NotSupported/)),
+      ...Array(6).fill(expect.stringMatching(/^NotSupported/)),
       expect.stringMatching(/^ArgumentsRequired/),
     ],
   },

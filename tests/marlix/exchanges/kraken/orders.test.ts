@@ -504,6 +504,29 @@ testAdapter(kraken, credentials, markets, {
     body: { nonce: String(now + 1), start: '5', end: 'T51', ofs: '1' },
     returns: [{ id: 'T1' }],
   },
+  'trades of a pair that their history does not know are picked out of all': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/USD'),
+    dialogue: {
+      'POST /0/private/TradesHistory': inTurn(
+        reply({
+          expects: { body: { nonce, pair: 'XXBTZUSD' } },
+          body: { error: ['EQuery:Unknown asset pair'] },
+        }),
+        reply({
+          expects: { body: { nonce: String(now + 1) } },
+          body: {
+            result: {
+              trades: {
+                T2: { ordertxid: 'O2', pair: 'ETHUSDT', time: 2 },
+                T1: { ordertxid: 'O1', pair: 'XXBTZUSD', time: 1 },
+              },
+            },
+          },
+        }),
+      ),
+    },
+    returns: [{ id: 'T1' }],
+  },
   'a start of null is none: the newest come, in one request': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USD', null as never),
     dialogue: { 'POST /0/private/ClosedOrders': closedOrders({ O180: 'XXBTZUSD' }) },
@@ -561,7 +584,7 @@ testAdapter(kraken, credentials, markets, {
         },
       },
     },
-    body: { nonce, start: '5', end: 'T3' },
+    body: { nonce, start: '5', end: 'T3', pair: 'XXBTZUSD' },
     returns: [{ id: 'T1' }, { id: 'T2' }],
   },
   'an order that the answer lacks': {
