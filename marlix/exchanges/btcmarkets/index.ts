@@ -2,6 +2,7 @@ import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts'
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import { listCallOf } from '../../base/exchange/transport/listCalls.ts';
 import { Precise } from '../../base/precise.ts';
 import type {
   Currency,
@@ -31,6 +32,9 @@ import {
 } from './tables.ts';
 
 const MOST_CANDLES = 1000;
+
+/** The lists of the account. */
+type ListMethod = `privateGet${'Orders' | 'Trades' | 'Deposits' | 'Withdrawals' | 'Transfers'}`;
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BtcmarketsApi extends Endpoints<typeof api> {}
@@ -187,8 +191,8 @@ export class btcmarkets extends BtcmarketsApi {
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const response = await this.privateGetTrades({ marketId: market?.id, after: since, limit, ...params });
-    return this.parseTrades(response, market, since, limit);
+    const request = { marketId: market?.id, limit, ...params };
+    return this.parseTrades(await this.requestPage('privateGetTrades', request), market, since, limit);
   }
 
   override parseTrade(raw: Dict, market?: Market) {
@@ -337,8 +341,8 @@ export class btcmarkets extends BtcmarketsApi {
   override async fetchOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
-    const request = { status: 'all', marketId: market?.id, after: since, limit };
-    return this.parseOrders(await this.privateGetOrders({ ...request, ...params }), market, since, limit);
+    const request = { status: 'all', marketId: market?.id, limit, ...params };
+    return this.parseOrders(await this.requestPage('privateGetOrders', request), market, since, limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
@@ -406,7 +410,7 @@ export class btcmarkets extends BtcmarketsApi {
   }
 
   private async fetchTransactionsWithMethod(
-    method: 'privateGetDeposits' | 'privateGetWithdrawals' | 'privateGetTransfers',
+    method: ListMethod,
     code: Str,
     since: Int,
     limit: Int,
@@ -414,12 +418,22 @@ export class btcmarkets extends BtcmarketsApi {
   ) {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
-    return this.parseTransactions(
-      await this[method]({ limit, after: since, ...params }),
-      currency,
-      since,
-      limit,
-    );
+    const response = await this.requestPage(method, { limit, ...params });
+    return this.parseTransactions(response, currency, since, limit);
+  }
+
+  /**
+   * `before` and `after` take the id of a record, and the exchange's texts contradict each other on which of them leads to
+   * older ones. So a page of a history that brings newer records than that id is asked for again.
+   */
+  private async requestPage(method: ListMethod, request: Dict) {
+    const response = await this[method](request);
+    const { before, ...others } = request;
+    const isNewer = (raw: Dict) => Precise.stringGt(this.safeString2(raw, 'id', 'orderId'), String(before));
+    if (!before || !this.isPartOfHistory(request) || !this.recordsOf(response).some(isNewer)) return response;
+    // Its length says nothing of the right page.
+    listCallOf([request])!.answers = [];
+    return this[method]({ ...others, after: before });
   }
 
   parseTransactionType(type: Str): Str {

@@ -52,15 +52,19 @@ export const errorCodes = errorTable({
   OrderNotFound: 'OrderNotFound OrderAlreadyCancelled OrderStatusIsFinal',
 });
 
-/** The list goes on with the records older than that one; `time` is the field with their own. */
-const behind = (id: string, time: string) => ({ cursor: 'after', from: id, time });
-const orders = { usual: 100, picks: 'until', turns: behind('orderId', 'creationTime') };
-const transfers = { usual: 100, picks: 'code until', turns: behind('id', 'creationTime') };
+/**
+ * The newest records come first, and none can be chosen by time. `turns` names the fields with the id that leads on to older
+ * ones, and with the time.
+ */
+const newest = { most: 200, picks: 'since until' };
+const behind = (id: string, time: string) => ({ turns: { cursor: 'before', from: id, time } });
+const orders = { ...newest, ...behind('orderId', 'creationTime') };
+const transfers = { ...newest, picks: 'code since until', ...behind('id', 'creationTime') };
 export const listRules = {
   fetchOrders: orders,
   fetchClosedOrders: orders,
-  fetchOpenOrders: { usual: 100, picks: 'until' },
-  fetchMyTrades: { usual: 100, picks: 'until', turns: behind('id', 'timestamp') },
+  fetchOpenOrders: newest,
+  fetchMyTrades: { ...newest, ...behind('id', 'timestamp') },
   fetchDeposits: transfers,
   fetchWithdrawals: transfers,
   fetchDepositsWithdrawals: transfers,

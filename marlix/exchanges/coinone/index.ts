@@ -24,6 +24,9 @@ const HOST = 'https://api.coinone.co.kr';
 const bookSizes = [5, 10, 15, 16];
 const tradeSizes = [10, 50, 100, 150, 200];
 
+/** A smaller time is in seconds. */
+const EARLIEST_MS = 1e11;
+
 const ofAnyLength = { most: Infinity, picks: 'until' };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
@@ -187,19 +190,25 @@ export class coinone extends CoinoneApi {
 
   override parseTrade(raw: Dict, market?: Market) {
     const isSale = this.safeBool(raw, 'is_seller_maker');
+    const ownSide = this.translate(orderSides, this.safeString(raw, 'type'));
+    const side = isSale === undefined ? ownSide : isSale ? 'sell' : 'buy';
     const fee = this.safeString(raw, 'fee');
     const trade = {
       id: this.safeString(raw, 'id'),
       order: this.safeString(raw, 'orderId'),
-      timestamp: this.safeInteger(raw, 'timestamp'),
+      // Own trades may tell seconds, as orders do.
+      timestamp:
+        Number(raw.timestamp) < EARLIEST_MS
+          ? this.safeTimestamp(raw, 'timestamp')
+          : this.safeInteger(raw, 'timestamp'),
       symbol: market?.symbol,
-      side: isSale === undefined ? undefined : isSale ? 'sell' : 'buy',
+      side,
       price: this.safeString(raw, 'price'),
       amount: this.safeString(raw, 'qty'),
       fee: fee && {
         cost: Precise.stringAbs(fee),
         rate: Precise.stringAbs(this.safeString(raw, 'feeRate')),
-        currency: isSale ? market?.quote : market?.base,
+        currency: side === 'sell' ? market?.quote : market?.base,
       },
       info: raw,
     };

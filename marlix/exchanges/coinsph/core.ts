@@ -61,16 +61,18 @@ const features = spotOnlyFeatures({
 
 /** Of a span of time the exchange gives the newest records. Public trades have no fields for times. */
 const byTime = { most: 1000, picks: 'since', days: Infinity };
+const ownTrades = { ...byTime, days: 1, kept: 90 };
 /** A range is shorter than 90 days. */
 const transfers = { ...byTime, days: 89, turns: { offset: 'offset' } };
 const listRules = {
   fetchClosedOrders: byTime,
   fetchDeposits: transfers,
-  fetchMyTrades: byTime,
+  fetchMyTrades: ownTrades,
   fetchOHLCV: { most: 1000 },
-  fetchOrderTrades: byTime,
+  fetchOrderTrades: ownTrades,
   fetchTrades: { most: 1000, picks: 'since until' },
-  fetchWithdrawals: transfers,
+  // Their times are texts in whole seconds.
+  fetchWithdrawals: { ...transfers, unit: 1000 },
 };
 
 /** Gives this exchange's endpoint operations their types; adds no members. */

@@ -123,7 +123,7 @@ export class coinsph extends CoinsphOrders {
     return this.withDatetimes({
       id: this.safeString(raw, 'id'),
       txid: this.safeString(raw, 'txId'),
-      timestamp: this.safeInteger2(raw, 'insertTime', 'applyTime'),
+      timestamp: this.safeInteger2(raw, 'insertTime', 'applyTime') ?? this.parse8601(raw.applyTime),
       currency: code,
       network,
       amount: this.safeNumber(raw, 'amount'),

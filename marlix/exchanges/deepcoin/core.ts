@@ -64,7 +64,7 @@ const listRules = {
   fetchTrades: { most: 500, picks: 'since until' },
   fetchOHLCV: { most: 300 },
   fetchFundingRateHistory: { most: 100, picks: 'since until', ...byPage },
-  // The exchange calls `after` an end, too: a whole history does without it.
+  // Both `before` and `after` are ends.
   fetchLedger: { most: 100, picks: 'since', days: Infinity, endsOnly: true },
   fetchDeposits: ofPayments,
   fetchWithdrawals: ofPayments,

@@ -45,8 +45,7 @@ export class DeepcoinFunds extends DeepcoinOrderQueries {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const [instType, others] = this.instrumentTypeAndParams('fetchLedger', undefined, params, 'spot');
-    // Unlike with candles, `after` is the start here.
-    const terms = { instType, ccy: currency?.id, after: since, limit };
+    const terms = { instType, ccy: currency?.id, limit };
     const [request, query] = this.handleUntilOption('before', terms, others);
     const response = await this.privateGetDeepcoinAccountBills({ ...request, ...query });
     return this.parseLedger(this.safeRecords(response, 'data'), currency, since, limit);

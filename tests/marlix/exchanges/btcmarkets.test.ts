@@ -10,10 +10,11 @@ const signature = (request: string, body = '') => ({
 });
 const candles = '/v3/markets/XRP-AUD/candles';
 const at = (time: string) => `2025-01-02T${time}Z`.replaceAll(':', '%3A');
-const orderOf = (orderId: number, status: string, secondsAgo: number) => ({
+const secondsAgo = (seconds: number) => new Date(now - seconds * 1000).toISOString();
+const orderOf = (orderId: number, status: string, age: number) => ({
   orderId,
   status,
-  creationTime: new Date(now - secondsAgo * 1000).toISOString(),
+  creationTime: secondsAgo(age),
 });
 const listed = { baseAssetName: 'ETH', status: 'Online', amountDecimals: '8' };
 
@@ -105,13 +106,27 @@ testAdapter(btcmarkets, credentials, markets, {
     dialogue: {},
     throws: new NotSupported(),
   },
-  'a history is read back, from the oldest record of a page on': {
+  'a list since a time is picked out of the newest page': {
+    call: (exchange) => exchange.fetchDeposits('XRP', now - 2500, 5),
+    dialogue: {
+      'GET /v3/deposits?limit=200': [
+        { id: '4', assetName: 'XRP', creationTime: secondsAgo(1) },
+        { id: '3', assetName: 'BTC', creationTime: secondsAgo(1) },
+        { id: '2', assetName: 'XRP', creationTime: secondsAgo(2) },
+        { id: '1', assetName: 'XRP', creationTime: secondsAgo(3) },
+      ],
+    },
+    returns: [{ id: '2' }, { id: '4' }],
+  },
+  'a history is read back, also where `before` leads to newer records': {
     call: (exchange) =>
       exchange.fetchClosedOrders(undefined, now - 4000, undefined, {
         paginate: true,
         maxEntriesPerRequest: 2,
       }),
     dialogue: {
+      'GET /v3/orders?before=8&limit=2&status=all': [orderOf(9, 'Fully Matched', 1)],
+      'GET /v3/orders?before=6&limit=2&status=all': [orderOf(8, 'Cancelled', 2), orderOf(7, 'Failed', 3)],
       'GET /v3/orders?after=6&limit=2&status=all': [],
       'GET /v3/orders?after=8&limit=2&status=all': [orderOf(7, 'Fully Matched', 3), orderOf(6, 'Failed', 5)],
       'GET /v3/orders?limit=2&status=all': [orderOf(9, 'Fully Matched', 1), orderOf(8, 'Cancelled', 2)],

@@ -117,6 +117,21 @@ testAdapter(coinone, credentials, markets, {
       { status: 'canceled', remaining: 1.5 },
     ],
   },
+  'an own trade tells its side and its time as orders do': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/KRW', now - 60_000),
+    dialogue: {
+      'POST /v2/order/complete_orders': ok({
+        completeOrders: [
+          { timestamp: String(second), type: 'ask', price: '2', qty: '3', fee: '0.1', orderId: 'o1' },
+          { timestamp: String(now), type: 'bid', price: '2', qty: '3', fee: '0.1', orderId: 'o2' },
+        ],
+      }),
+    },
+    returns: [
+      { order: 'o1', timestamp: second * 1000, side: 'sell', fee: { currency: 'KRW' } },
+      { order: 'o2', timestamp: now, side: 'buy', fee: { currency: 'BTC' } },
+    ],
+  },
   'several tickers come from the whole list': {
     call: async (exchange) => Object.keys(await exchange.fetchTickers(['BTC/KRW', 'XRP/KRW'])),
     dialogue: { 'GET /public/v2/ticker_new/KRW': { tickers: ['btc', 'eth', 'xrp'].map(ticker) } },

@@ -25,6 +25,8 @@ function signed(endpoint: string, fields = '', ending = '') {
   return `${endpoint}?${query}&signature=${createHmac('sha256', 'secret').update(query).digest('hex')}`;
 }
 
+const tradePage = (start: number, end: number) =>
+  signed('GET /openapi/v1/myTrades', `symbol=BTCPHP&startTime=${start}&limit=1000&endTime=${end}`);
 const order = (fields: string, path = 'order') =>
   signed(`POST /openapi/v1/${path}`, `symbol=BTCPHP&${fields}&newOrderRespType=FULL`);
 
@@ -204,6 +206,24 @@ testAdapter(coinsph, credentials, markets, {
       [candlePage(now - 1500 * HOUR, now - 500 * HOUR - 1)]: [],
       [candlePage(now - 500 * HOUR - 1, now)]: [],
     },
+  },
+  'own trades come a day at a time': {
+    call: (exchange) => exchange.fetchMyTrades('BTC/PHP', now - 30 * HOUR, undefined, { paginate: true }),
+    dialogue: {
+      [tradePage(now - 30 * HOUR - 1, now - 6 * HOUR - 1)]: [{ id: '1', time: now - 29 * HOUR }],
+      [tradePage(now - 6 * HOUR - 2, now)]: [{ id: '2', time: now - HOUR }],
+    },
+    returns: [{ id: '1' }, { id: '2' }],
+  },
+  'the time of a withdrawal may be a text': {
+    call: (exchange) => exchange.fetchWithdrawals('USDT', now - HOUR),
+    dialogue: {
+      'GET /openapi/wallet/v1/withdraw/history?*': [
+        { id: 'w2', applyTime: '2025-01-02 03:00:00' },
+        { id: 'w1', applyTime: now - 2 * HOUR },
+      ],
+    },
+    returns: [{ id: 'w2', datetime: '2025-01-02T03:00:00.000Z' }],
   },
   'a withdrawal names its network': {
     call: (exchange) => exchange.withdraw('USDT', 5, 'Tabc', undefined, { network: 'TRC20' }),

@@ -17,6 +17,10 @@ const markets = [
   { id: 'BTC-USDT-SWAP', symbol: swap },
 ];
 const ok = (data: unknown) => ({ code: '0', msg: '', data });
+const bills = ok([
+  { billId: '2', ccy: 'USDT', balChg: '-1', bal: '3', type: '5', ts: '1700000000000' },
+  { billId: '1', ccy: 'USDT', balChg: '1', bal: '4', type: '3', ts: '900000000000' },
+]);
 const placed = (body: object) => reply({ expects: { body }, body: ok({ ordId: 'o1', sCode: '0' }) });
 const signed = (text: string) => ({
   'dc-access-key': 'key',
@@ -285,15 +289,19 @@ testAdapter(deepcoin, credentials, markets, {
       ['closed', 2, undefined, undefined, undefined],
     ],
   },
-  'a whole ledger is read by its end alone, for the start may be one, too': {
-    call: (exchange) => exchange.fetchLedger('USDT', 1e12, undefined, { paginate: true, until: 2e12 }),
+  'a ledger is read by its end alone': {
+    call: async (exchange) => [
+      await exchange.fetchLedger('USDT', 1e12),
+      await exchange.fetchLedger('USDT', 1e12, undefined, { paginate: true, until: 2e12 }),
+    ],
     dialogue: {
-      'GET /deepcoin/account/bills?instType=SPOT&ccy=USDT&limit=100&before=1735787045678': ok([
-        { billId: '2', ccy: 'USDT', balChg: '-1', bal: '3', type: '5', ts: '1700000000000' },
-        { billId: '1', ccy: 'USDT', balChg: '1', bal: '4', type: '3', ts: '900000000000' },
-      ]),
+      'GET /deepcoin/account/bills?instType=SPOT&ccy=USDT&limit=100': bills,
+      'GET /deepcoin/account/bills?instType=SPOT&ccy=USDT&limit=100&before=1735787045678': bills,
     },
-    returns: [{ id: '2', direction: 'out', amount: 1, after: 3 }],
+    returns: [
+      [{ id: '2', direction: 'out', amount: 1, after: 3 }],
+      [{ id: '2', direction: 'out', amount: 1, after: 3 }],
+    ],
   },
   'a transfer without a word of its fate is neither done nor failed': {
     call: (exchange) => exchange.transfer('USDT', 1, 'spot', 'linear', { uid: 'u1' }),
