@@ -40,6 +40,8 @@ export class bithumb extends bithumbRest {
           },
         },
       },
+      // No document allows the pace of the REST interface here.
+      streaming: { window: { maxWeight: 1, windowSize: 500 } },
     });
   }
 

@@ -26,6 +26,7 @@ const handlers = {
   getBook: 'handleOrderBookSnapshot',
   trade: 'handleTrade',
   candle: 'handleOHLCV',
+  candles: 'handleOHLCV',
   ticker24h: 'handleTicker',
   authenticate: 'handleAuthenticationMessage',
   order: 'handleOrder',
@@ -341,14 +342,15 @@ export class bitvavo extends bitvavoRest {
     );
   }
 
+  /** The figures of a single market may stand outside a list. */
   handleTicker(client: StreamClient, message: Dict) {
     this.handleBidAsk(client, message);
-    const tickers = this.safeRecords(message, 'data').map((raw) => this.parseTicker(raw));
+    const tickers = this.recordsOf([message.data].flat()).map((raw) => this.parseTicker(raw));
     this.keepLatest(client, 'ticker', tickers);
   }
 
   handleBidAsk(client: StreamClient, message: Dict) {
-    const prices = this.safeRecords(message, 'data').map((raw) => this.parseWsBidAsk(raw));
+    const prices = this.recordsOf([message.data].flat()).map((raw) => this.parseWsBidAsk(raw));
     this.keepLatest(client, 'bidsasks', prices);
   }
 

@@ -252,12 +252,16 @@ export class whitebit extends whitebitRest {
     keepCandleRows(this, client, CANDLES, message.params);
   }
 
+  /** A whole book may be newer than where the next change begins. One that begins later shows that another was lost. */
   handleOrderBook(client: StreamClient, message: Dict) {
     const [isWhole, raw, marketId] = message.params;
+    const previous = this.safeInteger(raw, 'past_update_id');
     this[isWhole === true ? 'replaceBook' : 'updateBook'](client, 'orderbook', this.safeSymbol(marketId), {
       bids: raw.bids,
       asks: raw.asks,
       timestamp: this.safeTimestamp(raw, 'timestamp'),
+      last: this.safeInteger(raw, 'update_id'),
+      follows: (nonce) => (previous !== undefined && previous > nonce ? 'gap' : 'next'),
     });
   }
 

@@ -2,7 +2,7 @@ import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts'
 import type { Endpoints } from '../../base/endpoints.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { PacedRequest } from '../../base/rateLimits.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { exceptions } from './errors.ts';
@@ -11,9 +11,20 @@ import { listRules, options, tradingFees } from './options.ts';
 
 const timeframes = ['1m', '5m', '15m', '30m', '1h', '2h', '4h', '6h', '8h', '12h', '1d'];
 
-/** Costs nothing, so it waits for nothing. By the caller's own id alone, it comes after its order, which may still wait. */
+/** By the caller's own id alone, a cancel comes after its order, which may still wait. */
 const cancelsById = ({ method, path, params }: PacedRequest) =>
   method === 'DELETE' && path === 'order' && Boolean(params.orderId);
+
+/** Who exceeds the limit is locked out for a minute, so a twentieth of it stays free. A cancel counts, but never waits. */
+const rateLimits: RateLimit[] = [
+  {
+    of: (request) => !cancelsById(request),
+    alsoCounts: cancelsById,
+    weight: ({ cost }) => cost * 1.05,
+    apart: true,
+  },
+  { of: cancelsById, weight: 0, apart: true },
+];
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface BitvavoApi extends Endpoints<typeof api> {}
@@ -29,7 +40,7 @@ export class BitvavoCore extends BitvavoApi {
       version: 'v2',
       rateLimit: 60,
       rollingWindowSize: 60000,
-      rateLimits: [{ of: cancelsById, apart: true }],
+      rateLimits,
       pro: true,
       orderRules: {
         types: ['market', 'limit', 'stopLoss', 'stopLossLimit', 'takeProfit', 'takeProfitLimit'],

@@ -46,7 +46,7 @@ export const api = {
     },
     put: { order: 1 },
     delete: {
-      order: 0,
+      order: 1,
       orders: { cost: 25, noMarket: 100 },
       'atomic/orders': 100,
       'institutional/subaccounts/order': 1,

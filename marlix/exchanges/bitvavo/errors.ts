@@ -3,8 +3,8 @@ import { BadRequest, BadSymbol, InvalidOrder } from '../../base/errors.ts';
 
 export const exceptions = {
   exact: errorTable({
-    BadRequest: '102 110 200 201 202 204 205 206 232 236 315 406 411',
-    RateLimitExceeded: '103 104 105',
+    BadRequest: '102 200 201 202 204 205 206 232 236 315 406 411',
+    RateLimitExceeded: '103 104 105 110',
     ExchangeNotAvailable: '107 108 109',
     BadSymbol: '203',
     InvalidOrder: '210 211 212 213 214 215 217 233 234',

@@ -187,7 +187,8 @@ export class BitvavoFunds extends BitvavoOrders {
       currency: code,
       network: undefined,
       address: this.checkAddress(this.safeString(response, 'address')),
-      tag: this.safeText(response, 'paymentId'),
+      // The exchange's documents spell it both ways.
+      tag: this.safeText(response, 'paymentId') ?? this.safeText(response, 'paymentid'),
       info: response,
     };
   }

@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { ArgumentsRequired, BadResponse, BadSymbol, NotSupported } from '../../../marlix/base/errors.ts';
 import type { Dict } from '../../../marlix/base/records.ts';
 import { bitvavo } from '../../../marlix/exchanges/bitvavo/index.ts';
@@ -96,6 +96,17 @@ testAdapter(bitvavo, credentials, markets, {
     call: (exchange) => exchange.withdraw('BTC', 1, 'wallet'),
     dialogue: { 'POST /v2/withdrawal': { success: false } },
     throws: new BadResponse(),
+  },
+  'an address has its tag under either name': {
+    call: async (exchange) => [
+      await exchange.fetchDepositAddress('BTC'),
+      await exchange.fetchDepositAddress('EUR'),
+    ],
+    dialogue: {
+      'GET /v2/deposit?symbol=BTC': { address: 'wallet', paymentid: '7' },
+      'GET /v2/deposit?symbol=EUR': { address: 'wallet', paymentId: '8' },
+    },
+    returns: [{ tag: '7' }, { tag: '8' }],
   },
   'a transfer names its direction and its sub-account': {
     call: (exchange) => exchange.transfer('EUR', 5, '12', 'master'),
@@ -219,14 +230,25 @@ test('a request without a market costs more', async () => {
   expect(throttle.mock.calls.map(([cost]) => cost)).toEqual([5, 100]);
 });
 
-test('a cancel waits for nothing, unless its order may still wait', async () => {
+afterEach(() => void vi.useRealTimers());
+
+test('a cancel waits for nothing, unless its order may still wait; but it counts', async () => {
+  vi.useFakeTimers();
   const sent: string[] = [];
-  const exchange = withMarkets({ fetch: async (url: string) => void sent.push(url.split('?')[1] ?? 'all') });
-  void exchange.privateGetOrdersOpen();
-  void exchange.privateDeleteOrder({ clientOrderId: 'mine' });
-  void exchange.privateDeleteOrder({ orderId: 'o1' });
-  await exchange.sleep(100);
-  expect(sent.toSorted()).toEqual(['all', 'orderId=o1']);
-  exchange.throttler.clear();
-  await vi.waitFor(() => expect(sent[2]).toBe('clientOrderId=mine'));
+  const start = Date.now();
+  const fetch = async (url: string) =>
+    void sent.push(`${url.split('?')[1]} ${Math.floor((Date.now() - start) / 10) * 10}`);
+  const exchange = withMarkets({ fetch });
+  for (const request of [{ orderId: 'o1' }, { orderId: 'o2' }, { clientOrderId: 'mine' }, { orderId: 'o3' }])
+    void exchange.privateDeleteOrder(request);
+  void exchange.privateGetOrdersOpen({ market: 'BTC-EUR' });
+  await vi.runAllTimersAsync();
+  // Each counts for 63 ms.
+  expect(sent).toEqual([
+    'orderId=o1 0',
+    'orderId=o2 0',
+    'orderId=o3 0',
+    'clientOrderId=mine 190',
+    'market=BTC-EUR 250',
+  ]);
 });

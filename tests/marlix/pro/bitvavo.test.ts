@@ -91,12 +91,13 @@ testStreams(bitvavo, settings, markets, {
     ],
   },
 
-  'tickers subscribe the new symbols and wait for their own; candles come by interval': {
+  'tickers subscribe the new symbols and wait for their own; candles come by interval, under either name': {
     call: async (exchange) => [
       await exchange.watchTicker('BTC/EUR'),
       Object.keys(await exchange.watchTickers(['ETH/EUR'])),
       await exchange.watchBidsAsks(['BTC/EUR']),
-      await exchange.watchOHLCV('BTC/EUR', '1h'),
+      (await exchange.watchOHLCV('BTC/EUR', '1h')).flat(),
+      (await exchange.watchOHLCV('BTC/EUR', '1h')).flat(),
     ],
     streams: {
       [url]: [
@@ -105,7 +106,7 @@ testStreams(bitvavo, settings, markets, {
         subscribes('ticker24h', 'ETH-EUR'),
         { gets: { event: 'ticker24h', data: [{ market, last: '101' }] } },
         { gets: { event: 'ticker24h', data: [{ market }, { market: 'ETH-EUR', last: '5' }] } },
-        { gets: { event: 'ticker24h', data: [{ market, bid: '99', bidSize: '2' }] } },
+        { gets: { event: 'ticker24h', data: { market, bid: '99', bidSize: '2' } } },
         {
           sends: {
             action: 'subscribe',
@@ -113,9 +114,16 @@ testStreams(bitvavo, settings, markets, {
           },
         },
         { gets: { event: 'candle', market, interval: '1h', candle: [[now, '1', '4', '1', '2', '9']] } },
+        { gets: { event: 'candles', market, interval: '1h', candle: [[now, '1', '4', '1', '3', '9']] } },
       ],
     },
-    returns: [{ last: 100 }, ['ETH/EUR'], { 'BTC/EUR': { bid: 99, bidVolume: 2 } }, [[now, 1, 4, 1, 2, 9]]],
+    returns: [
+      { last: 100 },
+      ['ETH/EUR'],
+      { 'BTC/EUR': { bid: 99, bidVolume: 2 } },
+      [now, 1, 4, 1, 2, 9],
+      [now, 1, 4, 1, 3, 9],
+    ],
   },
 
   'a refused login is tried again; then orders and fills share one subscription': {

@@ -19,8 +19,9 @@ const push = (name: string, ...params: unknown[]) => ({
 });
 const confirmed = { gets: ({ id }: Dict) => ({ id, result: { status: 'success' }, error: null }) };
 const refused = (code: number) => ({ gets: ({ id }: Dict) => ({ id, result: null, error: { code } }) });
-const depth = (isWhole: boolean, ...bids: string[]) =>
-  push('depth', isWhole, { timestamp: 5.25, bids: bids.map((level) => level.split(' ')) }, 'BTC_USDT');
+const depth = (isWhole: boolean, ...bids: string[]) => numberedDepth(isWhole, {}, ...bids);
+const numberedDepth = (isWhole: boolean, ids: Dict, ...bids: string[]) =>
+  push('depth', isWhole, { timestamp: 5.25, ...ids, bids: bids.map((bid) => bid.split(' ')) }, 'BTC_USDT');
 const bidsOf = async (call: Promise<Dict>) => (await call).bids.map((level: number[]) => level.join(' '));
 
 const tokenRequest = 'POST /api/v4/profile/websocket_token';
@@ -58,6 +59,31 @@ testStreams(whitebit, credentials, markets, {
       ],
     },
     returns: [['100 1', '99 2'], ['99 2', '98 3'], { bids: [[90, 1]], timestamp: 5250 }],
+  },
+
+  'a book that has missed a change begins anew; the first one may overlap with the whole book': {
+    call: async (exchange) => {
+      const next = () => bidsOf(exchange.watchOrderBook('BTC/USDT'));
+      return [await next(), await next(), await next(), await failureOf(next()), await next()];
+    },
+    streams: {
+      [url]: [
+        calls(0, 'depth_subscribe', 'BTC_USDT', 10, '0', true),
+        numberedDepth(true, { update_id: 403 }, '100 1'),
+        numberedDepth(false, { update_id: 403, past_update_id: 399 }, '99 2'),
+        numberedDepth(false, { update_id: 409, past_update_id: 403 }, '98 3'),
+        numberedDepth(false, { update_id: 412, past_update_id: 411 }, '97 4'),
+        calls(1, 'depth_subscribe', 'BTC_USDT', 10, '0', true),
+        numberedDepth(true, { update_id: 413 }, '96 5'),
+      ],
+    },
+    returns: [
+      ['100 1'],
+      ['100 1', '99 2'],
+      ['100 1', '99 2', '98 3'],
+      expect.stringMatching(/^ChecksumError/),
+      ['96 5'],
+    ],
   },
 
   'a new market is sent with those of its method, and its refusal concerns no other call': {
