@@ -61,29 +61,40 @@ export class HitbtcFunds extends HitbtcOrders {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = this.addressRequest('createDepositAddress', currency, params);
-    return this.parseDepositAddress(await this.privatePostWalletCryptoAddress(request), currency);
+    return this.addressIn(await this.privatePostWalletCryptoAddress(request), currency, params);
   }
 
   override async fetchDepositAddress(code: string, params: Dict = {}) {
     await this.loadMarkets();
     const currency = this.currency(code);
     const request = this.addressRequest('fetchDepositAddress', currency, params);
-    const response = await this.privateGetWalletCryptoAddress(request);
-    return { ...this.parseDepositAddress(this.recordOf(response), currency), info: response };
+    return this.addressIn(await this.privateGetWalletCryptoAddress(request), currency, params);
   }
 
-  /** An address on a chosen network is asked for as that of the network's own currency. */
+  /** The answer may hold addresses on other networks than the one that was asked for, where coins would be lost. */
+  private addressIn(response: Dict, currency: Currency, params: Dict): DepositAddress {
+    const entries = this.recordsOf([response].flat());
+    const [network = this.safeText(params, 'network_code')] = this.handleNetworkCodeAndParams(params);
+    const raw =
+      network === undefined
+        ? entries[0]
+        : (entries.find((entry) => this.isSameNetwork(entry.network_code, network, currency.code)) ??
+          entries.find((entry) => !entry.network_code));
+    return { ...this.parseDepositAddress(raw ?? {}, currency), info: response };
+  }
+
   private addressRequest(methodName: string, currency: Currency, params: Dict): Dict {
     if (currency.code !== TETHER) {
       return { currency: currency.id, ...this.withoutNetwork(methodName, currency, params, 'sole') };
     }
     const [network, query] = this.handleNetworkCodeAndParams(params);
-    return { currency: this.listedNetworkId(methodName, network) ?? currency.id, ...query };
+    return { currency: currency.id, network_code: this.listedNetworkId(methodName, network), ...query };
   }
 
+  /** These requests want it in capitals. */
   private listedNetworkId(methodName: string, network: Str): Str {
     if (network === undefined) return undefined;
-    const id = this.safeString(this.options.networks, network.toUpperCase());
+    const id = this.safeStringUpper(this.options.networks, network.toUpperCase());
     if (id !== undefined) return id;
     throw new NotSupported(`${this.id} ${methodName}() cannot choose the network ${network} for ${TETHER}`);
   }
@@ -98,7 +109,10 @@ export class HitbtcFunds extends HitbtcOrders {
     };
   }
 
-  /** Only USDT has a choice of `network`. The setting `includeFee` goes out as `include_fee`. */
+  /**
+   * Only USDT has a choice of `network`. The setting `includeFee` goes out as `include_fee`. With `auto_commit: false` the
+   * withdrawal waits until the caller commits it, and is taken back after an hour.
+   */
   override async withdraw(
     code: string,
     amount: number,
@@ -118,6 +132,7 @@ export class HitbtcFunds extends HitbtcOrders {
       payment_id: memo,
       network_code: this.listedNetworkId('withdraw', network),
       include_fee: includesFee === true || undefined,
+      auto_commit: true,
       ...rest,
     });
     return this.requireWithdrawalId(this.parseTransaction(response, currency));
@@ -146,6 +161,7 @@ export class HitbtcFunds extends HitbtcOrders {
     const currency = this.currencyOrNull(code);
     const terms = { types, currencies: currency?.id, from: this.iso8601(since), limit };
     const [request, query] = this.handleUntilOption('till', terms, params);
+    request.till = this.iso8601(request.till);
     const response = await this.privateGetWalletTransactions({ ...request, ...query });
     return this.parseTransactions(response, currency, since, limit, query);
   }

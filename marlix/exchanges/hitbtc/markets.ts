@@ -16,7 +16,7 @@ export class HitbtcMarkets extends HitbtcCore {
 
   private parseMarketOf(id: string, raw: Dict): Market {
     const isContract = raw.type === 'futures';
-    const expiry = this.safeInteger(raw, 'expiry');
+    const expiry = this.safeInteger(raw, 'expiry') ?? this.parse8601(raw.expiry);
     const feeCurrencyId = this.safeText(raw, 'fee_currency');
     const lot = this.safeString(raw, 'quantity_increment');
     const tick = this.safeString(raw, 'tick_size');
@@ -43,7 +43,7 @@ export class HitbtcMarkets extends HitbtcCore {
     if (!isContract) return market;
     market.inverse = !market.linear;
     if (expiry === undefined || !market.symbol) return market;
-    // The symbol ends in the expiry as the exchange writes it.
+    // The symbol ends in the expiry in milliseconds.
     return {
       ...market,
       symbol: `${market.symbol}-${expiry}`,

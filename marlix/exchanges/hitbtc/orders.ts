@@ -1,5 +1,7 @@
-import { ExchangeError, InvalidOrder } from '../../base/errors.ts';
+import { ExchangeError, InvalidOrder, OrderNotFound } from '../../base/errors.ts';
 import type { Dict, Int, Market, Num, Order, OrderSide, OrderType, Str } from '../../base/records.ts';
+import { sendCancels } from '../../protocols/records/manyCancels.ts';
+import { MOST_RECORDS, type Section } from './core.ts';
 import { HitbtcMarketData } from './marketData.ts';
 
 const orderStatuses = {
@@ -16,6 +18,9 @@ const marketTypes = ['market', 'stopMarket', 'takeProfitMarket'];
 const waitingTypes = ['stopLimit', 'stopMarket', 'takeProfitLimit', 'takeProfitMarket'];
 const triggerNames = ['triggerPrice', 'stopPrice', 'stop_price'];
 const typesWithTrigger = { limit: 'stopLimit', market: 'stopMarket' };
+
+/** They say no more than `post_only`: the order rests in the book. */
+const restingTimes = ['PO', 'GTC'];
 
 /** Places, changes, cancels and lists orders, and lists their fills. An order's id is its client order id. */
 export class HitbtcOrders extends HitbtcMarketData {
@@ -57,9 +62,13 @@ export class HitbtcOrders extends HitbtcMarketData {
     params: Dict = {},
   ): [request: Dict, params: Dict] {
     if (market.future) throw this.unsupportedType('createOrder');
-    const { timeInForce, reduceOnly, postOnly, post_only, margin, ...rest } = this.omit(params, triggerNames);
+    const { timeInForce, reduceOnly, postOnly, post_only, margin, clientOrderId, ...rest } = this.omit(
+      params,
+      triggerNames,
+    );
     const query = this.refuseUnreadParameters('createOrder', rest);
     const isPostOnly = this.isPostOnly(type === 'market', undefined, params);
+    const isResting = restingTimes.includes(this.safeStringUpper(params, 'timeInForce', ''));
     const trigger = this.priceToPrecision(market.symbol, this.safeStringN(params, triggerNames));
     if (this.valueIsDefined(reduceOnly) && market.type !== 'swap' && market.type !== 'margin') {
       throw new InvalidOrder(
@@ -78,16 +87,18 @@ export class HitbtcOrders extends HitbtcMarketData {
       );
     }
     const request = {
+      client_order_id: this.safeText(params, 'clientOrderId'),
       type: trigger === undefined ? type : this.translate(typesWithTrigger, type),
       side,
       quantity: this.amountToPrecision(market.symbol, amount),
       symbol: market.id,
       reduce_only: reduceOnly || undefined,
       post_only: isPostOnly || undefined,
-      time_in_force: timeInForce,
+      // Beside `post_only`, it would be refused.
+      time_in_force: isPostOnly && isResting ? undefined : timeInForce,
       price: limitTypes.includes(type) ? this.priceToPrecision(market.symbol, price) : undefined,
       stop_price: trigger,
-      margin_mode: marketType === 'swap' ? (marginMode ?? 'cross') : undefined,
+      margin_mode: marginMode ?? (marketType === 'swap' ? 'cross' : undefined),
     };
     return [request, query];
   }
@@ -116,28 +127,55 @@ export class HitbtcOrders extends HitbtcMarketData {
 
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('cancelOrder', symbol, params);
-    const response = await this[`privateDelete${section}OrderClientOrderId`]({
-      client_order_id: id,
-      ...query,
-    });
+    return this.cancelOrderIn(section, { client_order_id: id, ...query }, market);
+  }
+
+  private async cancelOrderIn(section: Section, request: Dict, market?: Market) {
+    const response = await this[`privateDelete${section}OrderClientOrderId`](request);
     return this.requireOrderId(this.parseOrder(response, market), 'cancelOrder');
   }
 
+  /**
+   * Those of one market are cancelled one by one. The exchange has a request for them, but reads its symbol from the query,
+   * and does not say how that is signed. With the symbol in the body, the orders of all markets may go.
+   */
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
-    const { market, section, query } = await this.routeOrders('cancelAllOrders', symbol, params);
-    const response = await this[`privateDelete${section}Order`]({ symbol: market?.id, ...query });
-    return this.parseOrders(this.recordsOf(response), market);
+    const named = symbol ?? params.symbol;
+    const { market, section, query } = await this.routeOrders('cancelAllOrders', named, params);
+    if (!market) return this.parseOrders(this.recordsOf(await this[`privateDelete${section}Order`](query)));
+    const response = await this[`privateGet${section}Order`]({ ...query, symbol: market.id });
+    this.requireOrderProof(Array.isArray(response), 'cancelAllOrders');
+    const orders = this.recordsOf(response).filter(
+      (raw) => this.safeString(raw, 'symbol', market.id) === market.id,
+    );
+    const cancels = orders.map(async (raw) => {
+      // Without an id, the address is that of all orders.
+      const { id } = this.requireOrderId(this.parseOrder(raw, market), 'cancelAllOrders');
+      return this.cancelOrderIn(section, { client_order_id: id }, market);
+    });
+    return sendCancels(cancels);
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('fetchOrder', symbol, params);
-    const request = { client_order_id: id || undefined, ...query };
+    const [clientOrderId, rest] = this.handleParamString(query, 'clientOrderId');
+    const request = { client_order_id: id || clientOrderId || undefined, ...rest };
     // Without an id the answer is the whole history, and its first order another one.
     this.checkRequiredArgument('fetchOrder', request.client_order_id, 'id');
-    return this.parseFoundOrder(
-      this.recordOf(await this[`privateGet${section}HistoryOrder`](request)),
-      market,
-    );
+    return this.findOrder(section, request, market);
+  }
+
+  /** The history lacks what has been open for longer than a day. An order that was filled in between is there by then. */
+  private async findOrder(section: Section, request: Dict, market?: Market): Promise<Order> {
+    const findOpenOrder = async () =>
+      this.parseFoundOrder(await this[`privateGet${section}OrderClientOrderId`](request), market);
+    const findPastOrder = () => this.findPastOrder(section, request, market);
+    return findPastOrder().catch(ifNotFound(findOpenOrder)).catch(ifNotFound(findPastOrder));
+  }
+
+  private async findPastOrder(section: Section, request: Dict, market?: Market): Promise<Order> {
+    const response = await this[`privateGet${section}HistoryOrder`](request);
+    return this.parseFoundOrder(this.recordOf(response), market);
   }
 
   override async fetchOpenOrder(id: string, symbol?: Str, params: Dict = {}) {
@@ -154,8 +192,7 @@ export class HitbtcOrders extends HitbtcMarketData {
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('fetchClosedOrders', symbol, params);
-    const terms = { symbol: market?.id, from: this.iso8601(since), limit };
-    const [request, rest] = this.handleUntilOption('till', terms, query);
+    const [request, rest] = this.handleRange({ symbol: market?.id, limit }, since, query);
     const response = await this[`privateGet${section}HistoryOrder`]({ ...request, ...rest });
     const start = this.startOfCaller(params, since);
     const orders = this.parseOrders(this.recordsOf(response), market, start, limit);
@@ -164,17 +201,37 @@ export class HitbtcOrders extends HitbtcMarketData {
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('fetchMyTrades', symbol, params);
-    const terms = { symbol: market?.id, limit, from: since };
-    const [request, rest] = this.handleUntilOption('till', terms, query);
+    const [request, rest] = this.handleRange({ symbol: market?.id, limit }, since, query);
     const response = await this[`privateGet${section}HistoryTrade`]({ ...request, ...rest });
     return this.parseTrades(response, market, since, limit);
   }
 
   override async fetchOrderTrades(id: string, symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
     const { market, section, query } = await this.routeOrders('fetchOrderTrades', symbol, params);
-    const request = { order_id: id || undefined, ...query };
+    const request = { order_id: id || undefined, limit: MOST_RECORDS, ...query };
     this.checkRequiredArgument('fetchOrderTrades', request.order_id, 'id');
+    if (!('order_id' in query)) request.order_id = await this.orderNumberOf(section, id);
     return this.parseTrades(await this[`privateGet${section}HistoryTrade`](request), market, since, limit);
+  }
+
+  /** Trades are chosen by the number that the exchange gave the order. Callers may name that one, too. */
+  private async orderNumberOf(section: Section, id: string): Promise<string> {
+    const request = { client_order_id: id };
+    const order = await (/^\d+$/.test(id)
+      ? this.findPastOrder(section, request).catch(ifNotFound(() => undefined))
+      : this.findOrder(section, request));
+    return this.safeString(order?.info, 'id', id);
+  }
+
+  /** A range of times goes out as dates. In the exchange's words, callers may name one of ids. */
+  private handleRange(request: Dict, since: Int, params: Dict): [request: Dict, params: Dict] {
+    const [range, query] = this.handleUntilOption('till', request, params);
+    const { from, until, by = this.valueIsDefined(from) ? 'id' : 'timestamp' } = params;
+    const isOfTimes = by !== 'id' && (this.valueIsDefined(since) || this.valueIsDefined(until));
+    if (isOfTimes) {
+      Object.assign(range, { by, from: this.iso8601(since), till: this.iso8601(range.till) });
+    }
+    return [range, query];
   }
 
   /** Loads the markets, and tells in which section the orders of a call stand. */
@@ -219,3 +276,10 @@ export class HitbtcOrders extends HitbtcMarketData {
     );
   }
 }
+
+const ifNotFound =
+  <Answer>(goOn: () => Answer) =>
+  (error: unknown): Answer => {
+    if (error instanceof OrderNotFound) return goOn();
+    throw error;
+  };

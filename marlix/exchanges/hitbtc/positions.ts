@@ -16,7 +16,10 @@ import { HitbtcFunds } from './funds.ts';
 
 type PositionSection = Exclude<Section, 'Spot'>;
 
-/** Positions with their margin and leverage. An isolated position is an account of its own, whose balance is set. */
+/**
+ * Positions with their margin and leverage. An isolated position is an account of its own, whose balance is set; that
+ * account comes alone or in a list.
+ */
 export class HitbtcPositions extends HitbtcFunds {
   /** Without symbols, the parameter `type: 'margin'` or a `marginMode` asks for margin positions in place of swaps. */
   override async fetchPositions(symbols?: Strings, params: Dict = {}) {
@@ -29,7 +32,20 @@ export class HitbtcPositions extends HitbtcFunds {
     const responses = await Promise.all(
       this.unique(sections).map((section) => this[`privateGet${section}Account`](query)),
     );
-    return responses.flatMap((response) => this.parsePositions(response, wanted));
+    const accounts = responses.flatMap((response) => this.recordsOf(response));
+    return this.parsePositions(
+      accounts.flatMap((account) => this.positionsIn(account)),
+      wanted,
+    );
+  }
+
+  /** On cross margin, positions share an account, and each tells its own market and leverage. */
+  private positionsIn(account: Dict): Dict[] {
+    if (this.safeStringLower(account, 'type') !== 'cross') return [account];
+    return this.safeRecords(account, 'positions').map((position) => {
+      const { symbol, leverage } = position;
+      return { ...account, symbol, leverage, positions: [position] };
+    });
   }
 
   override async fetchPosition(symbol: string, params: Dict = {}) {
@@ -39,7 +55,7 @@ export class HitbtcPositions extends HitbtcFunds {
     const section = this.sectionOf('fetchPosition', type, marginMode);
     if (section === 'Spot') throw this.unsupportedType('fetchPosition');
     const response = await this[`privateGet${section}AccountIsolatedSymbol`]({ symbol: market.id, ...query });
-    return this.parsePosition(response, market);
+    return this.parsePosition(this.recordOf(response), market);
   }
 
   override parsePosition(raw: Dict, market?: Market): Position {
@@ -139,10 +155,11 @@ export class HitbtcPositions extends HitbtcFunds {
       leverage,
       ...query,
     });
+    const account = this.recordOf(response);
     // The answer has no id: it is the account.
-    const proof = this.safeString2(response, 'symbol', 'updated_at') ?? this.marginBalanceOf(response);
+    const proof = this.safeString2(account, 'symbol', 'updated_at') ?? this.marginBalanceOf(account);
     this.requireProof(`${type}Margin`, proof);
-    return { ...this.parseMarginModification(response, market), amount: this.parseNumber(amount), type };
+    return { ...this.parseMarginModification(account, market), amount: this.parseNumber(amount), type };
   }
 
   /** The isolated account of a spot market is its margin account. */
@@ -154,7 +171,7 @@ export class HitbtcPositions extends HitbtcFunds {
   private async fetchMarginBalance(section: PositionSection, market: Market): Promise<string> {
     let account: Dict | undefined;
     try {
-      account = await this[`privateGet${section}AccountIsolatedSymbol`]({ symbol: market.id });
+      account = this.recordOf(await this[`privateGet${section}AccountIsolatedSymbol`]({ symbol: market.id }));
     } catch (error) {
       if ((error as Error).constructor !== ExchangeError) throw error;
       // No code says for sure that there is no such account, and a wrong 0 would lower the margin. The list tells.
@@ -183,7 +200,7 @@ export class HitbtcPositions extends HitbtcFunds {
     const market = this.market(symbol);
     const [section, query] = this.isolatedSection('fetchLeverage', market, params);
     const response = await this[`privateGet${section}AccountIsolatedSymbol`]({ symbol: market.id, ...query });
-    return this.parseLeverage(response, market);
+    return this.parseLeverage(this.recordOf(response), market);
   }
 
   override parseLeverage(raw: Dict, market?: Market): Leverage {

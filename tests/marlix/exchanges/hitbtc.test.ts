@@ -4,6 +4,7 @@ import {
   BadResponse,
   ExchangeNotAvailable,
   InsufficientFunds,
+  InvalidAddress,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
@@ -22,16 +23,18 @@ const markets = [
 
 const loginOf = (text: string) =>
   `HS256 ${btoa(`key:${createHmac('sha256', 'secret').update(`${text}${now}`).digest('hex')}:${now}`)}`;
+const dateOf = (time: number) => encodeURIComponent(new Date(time).toISOString());
+const rangeOf = (start: number, end: number) => `till=${dateOf(end)}&by=timestamp&from=${dateOf(start)}`;
 /** A page of past orders, and an order that was made so many milliseconds ago. */
-const pastOrders = (start: number, end: number) => {
-  const from = encodeURIComponent(new Date(now - start).toISOString());
-  return `GET /api/3/spot/history/order?symbol=BTCUSDT&from=${from}&limit=3&till=${now - end}`;
-};
+const pastOrders = (start: number, end: number) =>
+  `GET /api/3/spot/history/order?symbol=BTCUSDT&limit=3&${rangeOf(now - start, now - end)}`;
 const pastOrder = (client_order_id: string, age: number) => ({
   client_order_id,
   status: 'filled',
   created_at: new Date(now - age).toISOString(),
 });
+/** Trades know their order by a number of its own. */
+const fill = (id: number) => ({ id, order_id: 99, client_order_id: 'c1', symbol: 'BTCUSDT' });
 const refusal = (code: number) => reply({ status: 400, body: { error: { code } } });
 const account = (symbol: string, margin: string) => ({
   symbol,
@@ -67,6 +70,7 @@ testAdapter(hitbtc, credentials, undefined, {
         ETHUSDT_BQX: { type: 'spot', base_currency: 'ETH', quote_currency: 'USDT' },
         BTCUSDT_PERP: { ...contract, max_initial_leverage: '100' },
         BTCUSDT_0328: { ...contract, fee_currency: 'BTC', expiry: 1743148800000 },
+        BTCUSDT_0627: { ...contract, expiry: '2025-06-27T08:00:00.000Z' },
       },
     },
     returns: [
@@ -74,6 +78,7 @@ testAdapter(hitbtc, credentials, undefined, {
         { symbol: 'BTC/USDT', margin: true, limits: { cost: { min: 0.0001 }, leverage: { max: 1 } } },
         { symbol: swap, swap: true, linear: true },
         { symbol: 'BTC/USDT:BTC-1743148800000', type: 'future', inverse: true },
+        { symbol: 'BTC/USDT:USDT-1751011200000', type: 'future', expiry: 1751011200000 },
       ],
       { USDT: { active: true, fee: 1, networks: { TRC20: { fee: 1 }, ERC20: { id: 'ETH' } } } },
     ],
@@ -92,7 +97,7 @@ testAdapter(hitbtc, credentials, markets, {
   'past orders end at a time; those that expired are left out': {
     call: (exchange) => exchange.fetchClosedOrders('BTC/USDT', 0, 1, { until: 5000 }),
     dialogue: {
-      'GET /api/3/spot/history/order?symbol=BTCUSDT&from=1970-01-01T00%3A00%3A00.000Z&limit=1000&till=5000': [
+      [`GET /api/3/spot/history/order?symbol=BTCUSDT&limit=1000&${rangeOf(0, 5000)}`]: [
         { client_order_id: 'a', status: 'expired', created_at: '1970-01-01T00:00:01Z' },
         { client_order_id: 'b', status: 'filled', created_at: '1970-01-01T00:00:02Z' },
         { client_order_id: 'c', status: 'filled', created_at: '1970-01-01T00:00:03Z' },
@@ -125,6 +130,8 @@ testAdapter(hitbtc, credentials, markets, {
         triggerPrice: 95,
         reduceOnly: true,
         postOnly: true,
+        timeInForce: 'GTC',
+        clientOrderId: 'c1',
         margin: true,
       }),
     dialogue: {
@@ -136,6 +143,7 @@ testAdapter(hitbtc, credentials, markets, {
       },
     },
     body: {
+      client_order_id: 'c1',
       type: 'stopLimit',
       side: 'sell',
       quantity: '2',
@@ -149,9 +157,10 @@ testAdapter(hitbtc, credentials, markets, {
     returns: { id: 'c1', status: 'open', lastTradeTimestamp: undefined },
   },
   'a spot order on margin goes to the margin section, and its refusal has a class': {
-    call: (exchange) => exchange.createOrder('BTC/USDT', 'market', 'buy', 2, undefined, { margin: true }),
+    call: (exchange) =>
+      exchange.createOrder('BTC/USDT', 'market', 'buy', 2, undefined, { marginMode: 'cross' }),
     dialogue: { 'POST /api/3/margin/order': refusal(20001) },
-    body: { type: 'market', side: 'buy', quantity: '2', symbol: 'BTCUSDT' },
+    body: { type: 'market', side: 'buy', quantity: '2', symbol: 'BTCUSDT', margin_mode: 'cross' },
     throws: new InsufficientFunds(),
   },
   'a dated future takes no orders': {
@@ -160,16 +169,68 @@ testAdapter(hitbtc, credentials, markets, {
     dialogue: {},
     throws: new NotSupported('hitbtc createOrder() not support this market type'),
   },
-  'an order that the history lacks is not found': {
-    call: (exchange) => exchange.fetchOrder('c1'),
-    dialogue: { 'GET /api/3/spot/history/order?client_order_id=c1': [] },
-    throws: new OrderNotFound(),
+  'an order that the history lacks is open, or was filled in between': {
+    call: (exchange) =>
+      Promise.all([exchange.fetchOrder('', swap, { clientOrderId: 'c1' }), exchange.fetchOrder('c2')]),
+    dialogue: {
+      'GET /api/3/futures/history/order?client_order_id=c1': [],
+      'GET /api/3/futures/order/c1': { client_order_id: 'c1', status: 'new' },
+      'GET /api/3/spot/history/order?client_order_id=c2': inTurn([], [pastOrder('c2', 0)]),
+      'GET /api/3/spot/order/c2': refusal(20002),
+    },
+    returns: [
+      { id: 'c1', symbol: swap, status: 'open' },
+      { id: 'c2', status: 'closed' },
+    ],
+  },
+  'fills are chosen by the number of their order, which the caller may know': {
+    call: (exchange) => Promise.all([exchange.fetchOrderTrades('c1'), exchange.fetchOrderTrades('98')]),
+    dialogue: {
+      'GET /api/3/spot/history/order?client_order_id=c1': [{ id: 99, client_order_id: 'c1' }],
+      'GET /api/3/spot/history/trade?order_id=99&limit=1000': [fill(1), fill(2)],
+      'GET /api/3/spot/history/order?client_order_id=98': [],
+      'GET /api/3/spot/history/trade?order_id=98&limit=1000': [],
+    },
+    returns: [[{ id: '1', order: 'c1' }, { id: '2' }], []],
+  },
+  'own trades are chosen by time, or by the ids that the caller names': {
+    call: (exchange) =>
+      Promise.all([
+        exchange.fetchMyTrades('BTC/USDT', now - 5, undefined, { until: now }),
+        exchange.fetchMyTrades('BTC/USDT', undefined, undefined, { from: 7, till: 9 }),
+      ]),
+    dialogue: {
+      [`GET /api/3/spot/history/trade?symbol=BTCUSDT&limit=1000&${rangeOf(now - 5, now)}`]: [],
+      'GET /api/3/spot/history/trade?symbol=BTCUSDT&till=9&from=7': [fill(8)],
+    },
+    returns: [[], [{ id: '8' }]],
+  },
+  'the orders of one market are cancelled one by one, and what has ended needs no cancel': {
+    call: (exchange) => exchange.cancelAllOrders('BTC/USDT'),
+    dialogue: {
+      'GET /api/3/spot/order?symbol=BTCUSDT': [
+        { client_order_id: 'c1', symbol: 'BTCUSDT' },
+        { client_order_id: 'c2', symbol: 'BTCUSDT' },
+        { client_order_id: 'c3', symbol: 'ETHUSDT' },
+      ],
+      'DELETE /api/3/spot/order/c1': refusal(20002),
+      'DELETE /api/3/spot/order/c2': { client_order_id: 'c2', status: 'canceled' },
+    },
+    returns: [{ id: 'c2', status: 'canceled' }],
+  },
+  'an order without an id is not cancelled, for that would hit all others': {
+    call: (exchange) => exchange.cancelAllOrders(undefined, { symbol: 'BTCUSDT_PERP' }),
+    dialogue: {
+      'GET /api/3/futures/order?symbol=BTCUSDT_PERP': [{ client_order_id: '' }, { client_order_id: 'c2' }],
+      'DELETE /api/3/futures/order/c2': { client_order_id: 'c2' },
+    },
+    throws: new BadResponse(),
   },
   'margin is added to what is there, and not cut to the step of amounts': {
     call: (exchange) => exchange.addMargin(swap, 0.2, { leverage: 10 }),
     dialogue: {
-      [`GET ${isolatedSwap}`]: account('BTCUSDT_PERP', '100.1'),
-      [`PUT ${isolatedSwap}`]: account('BTCUSDT_PERP', '100.3'),
+      [`GET ${isolatedSwap}`]: [account('BTCUSDT_PERP', '100.1')],
+      [`PUT ${isolatedSwap}`]: [account('BTCUSDT_PERP', '100.3')],
     },
     body: { symbol: 'BTCUSDT_PERP', margin_balance: '100.3', leverage: '10' },
     returns: { type: 'add', amount: 0.2, code: 'USDT' },
@@ -225,24 +286,56 @@ testAdapter(hitbtc, credentials, markets, {
       { symbol: 'BTC/USDT', collateral: 4 },
     ],
   },
-  'a USDT withdrawal translates its network': {
-    call: (exchange) => exchange.withdraw('USDT', 5, 'Taddress', 'memo', { network: 'trc20' }),
+  'on cross margin, each position has its own market and leverage': {
+    call: (exchange) => exchange.fetchPositions(),
+    dialogue: {
+      'GET /api/3/futures/account': [
+        {
+          type: 'cross',
+          positions: [
+            { symbol: 'BTCUSDT_PERP', leverage: '5', quantity: '1' },
+            { symbol: 'ETHUSDT_PERP', leverage: '3', quantity: '2' },
+          ],
+        },
+      ],
+    },
+    returns: [
+      { symbol: swap, leverage: 5, contracts: 1 },
+      { symbol: 'ETHUSDT_PERP', leverage: 3, contracts: 2 },
+    ],
+  },
+  'a USDT withdrawal names its network in capitals': {
+    call: (exchange) => exchange.withdraw('USDT', 5, '0xaddress', 'memo', { network: 'eth' }),
     settings: { options: { withdraw: { includeFee: true } } },
     dialogue: { 'POST /api/3/wallet/crypto/withdraw': { id: 'w1' } },
     body: {
       currency: 'USDT',
       amount: 5,
-      address: 'Taddress',
+      address: '0xaddress',
       payment_id: 'memo',
-      network_code: 'TRX',
+      network_code: 'ETH',
       include_fee: true,
+      auto_commit: true,
     },
     returns: { id: 'w1', currency: 'USDT' },
   },
-  'an address on a network is asked for under the id of that network': {
+  'of several addresses, the one on the wanted network is taken': {
     call: (exchange) => exchange.fetchDepositAddress('USDT', { networkCode: 'ERC20' }),
-    dialogue: { 'GET /api/3/wallet/crypto/address?currency=ETH': [{ currency: 'ETH', address: '0xabc' }] },
-    returns: { address: '0xabc' },
+    dialogue: {
+      'GET /api/3/wallet/crypto/address?currency=USDT&network_code=ETH': [
+        { currency: 'USDT', network_code: 'TRX', address: 'Tabc' },
+        { currency: 'USDT', network_code: 'ETH', address: '0xabc' },
+      ],
+    },
+    returns: { currency: 'USDT', address: '0xabc' },
+  },
+  'and none on another one': {
+    call: (exchange) => exchange.createDepositAddress('USDT', { network: 'ERC20' }),
+    dialogue: {
+      'POST /api/3/wallet/crypto/address': { currency: 'USDT', network_code: 'TRX', address: 'Tabc' },
+    },
+    body: { currency: 'USDT', network_code: 'ETH' },
+    throws: new InvalidAddress(),
   },
   'a network that the table lacks is not replaced by the usual one': {
     call: (exchange) => exchange.createDepositAddress('USDT', { network: 'XYZ' }),

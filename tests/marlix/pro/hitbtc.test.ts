@@ -181,13 +181,18 @@ testStreams(hitbtc, credentials, markets, {
   'orders of one millisecond get their own answers, and the last fill does not price an order': {
     call: (exchange) =>
       Promise.all([
-        exchange.createOrderWs(btc, 'limit', 'buy', 3, 100, { marginMode: 'isolated' }),
+        exchange.createOrderWs(btc, 'limit', 'buy', 3, 100, { marginMode: 'cross', clientOrderId: 'a' }),
         exchange.createOrderWs(swap, 'limit', 'buy', 3, 100),
       ]),
     streams: {
       [trading]: [
         ...loggedIn,
-        asks('margin_new_order', { ...purchase, symbol: 'BTCUSDT' }),
+        asks('margin_new_order', {
+          ...purchase,
+          client_order_id: 'a',
+          symbol: 'BTCUSDT',
+          margin_mode: 'cross',
+        }),
         asks('futures_new_order', { ...purchase, symbol: 'BTCUSDT_PERP', margin_mode: 'cross' }),
         answer(report('b', { symbol: 'BTCUSDT_PERP' })),
         {
