@@ -25,6 +25,7 @@ const PAST_POSITIONS = 'privateMixGetV2MixPositionHistoryPosition';
 /** Inverse contracts have one margin coin each; every other product has USDT. */
 const marginCoins = { 'USDC-FUTURES': 'USDC', 'SUSDT-FUTURES': 'SUSDT', 'SUSDC-FUTURES': 'SUSDC' };
 const inverseProducts = new Set(['COIN-FUTURES', 'SCOIN-FUTURES']);
+const closedSides = { buy: 'long', sell: 'short' };
 const hedgedByMode = { hedge_mode: true, one_way_mode: false };
 
 /** Positions, their margin and their leverage. */
@@ -163,13 +164,13 @@ export class BitgetPositions extends BitgetOrders {
     return Precise.stringGt(price, '0') ? price : undefined;
   }
 
-  /** The side is that of the position, "long" or "short". */
+  /** The side is that of the position: "long" or "buy", "short" or "sell". Without one, both are closed. */
   override async closePosition(symbol: string, side?: OrderSide, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
     return this.parseSoleResult(
       'closePosition',
-      await this.closeAt('closePosition', market, side, params),
+      await this.closeAt('closePosition', market, this.translate(closedSides, side), params),
       market,
     );
   }

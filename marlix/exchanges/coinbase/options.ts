@@ -51,7 +51,14 @@ export const options = {
   /** The types of accounts that the balance counts, by interface. */
   accounts: ['wallet', 'fiat'],
   v3Accounts: ['ACCOUNT_TYPE_CRYPTO', 'ACCOUNT_TYPE_FIAT'],
-  networks: { ERC20: 'ethereum', XLM: 'stellar' },
+  networks: {
+    ERC20: 'ethereum',
+    XLM: 'stellar',
+    BASE: 'base',
+    MATIC: 'polygon',
+    ARBONE: 'arbitrum',
+    OP: 'optimism',
+  },
   createMarketBuyOrderRequiresPrice: true,
   advanced: true,
   fetchMarkets: 'fetchMarketsV3',

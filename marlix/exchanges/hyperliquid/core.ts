@@ -4,8 +4,19 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, OrderNotFound } from '../../base/errors.ts';
 import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict, Str } from '../../base/records.ts';
-import { Throttler } from '../../base/throttler.ts';
-import { api, errorTexts, features, listRules, options, recordsPerWeight, timeframes } from './tables.ts';
+import { Passage, Throttler } from '../../base/throttler.ts';
+import {
+  api,
+  errorTexts,
+  features,
+  isReading,
+  listRules,
+  options,
+  rateLimits,
+  recordsPerWeight,
+  timeframes,
+  weightAmongReadings,
+} from './tables.ts';
 
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface HyperliquidApi extends Endpoints<typeof api> {}
@@ -29,6 +40,7 @@ export class HyperliquidCore extends HyperliquidApi {
       countries: [],
       version: 'v1',
       rateLimit: 50,
+      rateLimits,
       rollingWindowSize: 0,
       hostname: 'hyperliquid.xyz',
       certified: true,
@@ -127,17 +139,21 @@ export class HyperliquidCore extends HyperliquidApi {
   override initThrottler(): void {
     super.initThrottler();
     this.listThrottler = withinMinute(800);
-    // The exchange allows 1,200 in all: the rest is for orders.
+    // The exchange allows 1,200 in all, orders among them.
     this.readThrottler = withinMinute(1140);
     this.listLengths = new Map();
   }
 
-  /** What is read waits for its own limits after the common line, so that no order waits, too. */
+  /** What is read waits for further limits after its line. Orders count there from when they leave, but do not wait. */
   protected override async awaitTurn(request: PacedRequest): Promise<void> {
     await super.awaitTurn(request);
+    if (!isReading(request)) {
+      const passage = new Passage();
+      this.readThrottler.count(weightAmongReadings(request), passage);
+      passage.end();
+      return;
+    }
     const type = this.safeString(request.params, 'type', '');
-    // The first order needs it.
-    if (request.path !== 'info' || type === 'userAbstraction') return;
     const records = this.safeNumber(recordsPerWeight, type);
     // The longer a list, the more it weighs. Only the answer tells: it is taken to be as long as the last one.
     const weight = records ? 20 + (this.listLengths.get(type) ?? 0) / records : request.cost;

@@ -6,6 +6,7 @@ import {
   RateLimitExceeded,
 } from '../../base/errors.ts';
 import { marketFeatures } from '../../base/features.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 
 export const api = {
   public: {
@@ -22,12 +23,34 @@ export const api = {
           exchangeStatus: 2,
           // It weighs more, and that is counted apart.
           candleSnapshot: 4,
+          // It weighs more, too, but the first order waits for it.
+          userAbstraction: 1,
         },
       },
     },
   },
   private: { post: { exchange: 1 } },
 } as const;
+
+/** The kind of the account is read as well, but the first order waits for it: it goes with the orders. */
+export const isReading = ({ path, params }: PacedRequest): boolean =>
+  path === 'info' && params.type !== 'userAbstraction';
+
+/** What a request weighs among those that read. At nine tenths, the fastest orders leave these some room. */
+export const weightAmongReadings = (request: PacedRequest): number => {
+  if (isReading(request)) return request.cost;
+  return request.path === 'info' ? api.public.post.info.cost : 0.9 * request.cost;
+};
+
+/** What is read has a line of its own, at the usual pace. Orders count there, but do not wait. */
+export const rateLimits: RateLimit[] = [
+  {
+    of: isReading,
+    alsoCounts: (request) => !isReading(request),
+    weight: weightAmongReadings,
+    apart: true,
+  },
+];
 
 /** The lists that weigh one more for each so many records. */
 export const recordsPerWeight = {

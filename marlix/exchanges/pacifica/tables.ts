@@ -54,7 +54,12 @@ export const api = {
 
 /** At the usual pace, costs of 1200 fill a minute. What is read weighs more in its line, so that it takes 70 % of them. */
 export const rateLimits: RateLimit[] = [
-  { of: /^GET/, alsoCounts: /^(?!GET)/, most: 1200, weight: ({ cost }) => cost * 1.425 },
+  {
+    of: /^GET/,
+    alsoCounts: /^(?!GET)/,
+    most: 1200,
+    weight: ({ method, cost }) => (method === 'GET' ? cost * 1.425 : cost),
+  },
   { of: /./, most: 1200, apart: true },
 ];
 

@@ -739,3 +739,23 @@ test('long lists wait for their part of the minute, and orders do not wait for i
   expect(sent.at(-1)).toBe('userFills');
   await Promise.all([lists, order]);
 });
+
+test('orders do not wait for books, which leave them their room in the minute', async () => {
+  vi.useFakeTimers();
+  const exchange = new hyperliquid(wallet);
+  const sent = { books: 0, orders: 0 };
+  exchange.fetch = async (address) => {
+    sent[address.endsWith('info') ? 'books' : 'orders']++;
+    return {};
+  };
+  const books = Array.from({ length: 700 }, () => exchange.publicPostInfo({ type: 'l2Book' }));
+  for (let count = 1; count <= 400; count++) {
+    void exchange.privatePostExchange();
+    await vi.advanceTimersByTimeAsync(150);
+    expect(sent.orders).toBe(count);
+  }
+  expect(2 * sent.books + sent.orders).toBeLessThanOrEqual(1200);
+  expect(sent.books).toBeGreaterThan(350);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await Promise.all(books);
+});

@@ -423,6 +423,12 @@ test('a minute has room for 70 books and 30 orders, and what has waited is signe
   expect(data.timestamp).toBeGreaterThan(now + 60_000);
   expect(data.signature).toBe(signatureOf('cancel_order', fields, seed, data.timestamp));
 
+  await vi.advanceTimersByTimeAsync(120_000);
+  for (let count = 0; count < 90; count++) void exchange.privatePostOrdersCreate();
+  void exchange.publicGetBook();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(left.at(-1)![0]).toBe('book');
+
   left.length = 0;
   exchange.options.apiKey = 'rate-key';
   await vi.advanceTimersByTimeAsync(120_000);

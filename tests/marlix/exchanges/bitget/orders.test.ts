@@ -526,7 +526,7 @@ testAdapter(bitget, credentials, markets, {
     throws: new OrderNotFound(),
   },
   'so does closing a position': {
-    call: (exchange) => exchange.closePosition(swap, 'long'),
+    call: (exchange) => exchange.closePosition(swap, 'buy'),
     dialogue: { 'POST /api/v2/mix/order/close-positions': failed },
     body: { symbol: 'BTCUSDT', holdSide: 'long', productType: 'USDT-FUTURES' },
     throws: new OrderNotFound(),

@@ -346,6 +346,29 @@ testAdapter(coinbase, credentials, markets, {
     },
     returns: { address: '0xabc', currency: 'ETH', network: 'ERC20' },
   },
+  'networks have names of their own': {
+    call: (exchange) =>
+      Promise.all(
+        ['BASE', 'MATIC', 'ARBONE', 'OP'].map((network) =>
+          exchange.fetchDepositAddress('ETH', { account_id: 'a2', network }),
+        ),
+      ),
+    dialogue: {
+      'GET /v2/accounts/a2/addresses': {
+        data: ['optimism', 'arbitrum', 'polygon', 'base'].map((network) => ({
+          address: `0x-${network}`,
+          network,
+          address_label: 'ETH address',
+        })),
+      },
+    },
+    returns: [
+      { address: '0x-base', network: 'BASE' },
+      { address: '0x-polygon', network: 'MATIC' },
+      { address: '0x-arbitrum', network: 'ARBONE' },
+      { address: '0x-optimism', network: 'OP' },
+    ],
+  },
   'one that names no currency is that of its account, and of no other': {
     call: async (exchange) => [
       await exchange.fetchDepositAddress('ETH'),
