@@ -111,7 +111,9 @@ export class AscendexMarketData extends AscendexMarkets {
       ...(hasWindow ? { from: start, to: end + 1 } : { n: limit }),
       ...query,
     });
-    return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, hasWindow ? count : limit);
+    // The newest are counted after those beyond `until` are gone.
+    const wanted = since === undefined ? undefined : count;
+    return this.parseOHLCVs(this.dataOf(response), market, timeframe, since, wanted);
   }
 
   override parseOHLCV(raw: Dict, market?: Market): OHLCV {

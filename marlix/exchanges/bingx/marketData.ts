@@ -154,7 +154,10 @@ export class BingxMarketData extends BingxMarkets {
     const endpoint = bookEndpoints[type === 'spot' ? 'spot' : swapFamily];
     const depth = limit && !market.spot ? this.findNearestCeiling(swapDepths, limit) : limit;
     const { data } = await this[endpoint]({ symbol: market.id, limit: depth, ...query });
-    const book = this.parseOrderBook(data, market.symbol, this.safeInteger2(data, 'T', 'ts'));
+    // The plain lists of linear swaps count lots; orders, trades and streamed books count coins.
+    const unit = data?.bidsCoin || data?.asksCoin ? 'Coin' : '';
+    const time = this.safeInteger2(data, 'T', 'ts');
+    const book = this.parseOrderBook(data, market.symbol, time, `bids${unit}`, `asks${unit}`);
     return { ...this.cutOrderBook(book, limit), nonce: this.safeInteger(data, 'lastUpdateId') };
   }
 
@@ -220,8 +223,11 @@ export class BingxMarketData extends BingxMarkets {
         bidVolume: this.safeString(raw, 'bidQty'),
         ask: this.safeString(raw, 'askPrice'),
         askVolume: this.safeString(raw, 'askQty'),
-        change: this.safeString(raw, 'priceChange'),
-        percentage: this.safeString(raw, 'priceChangePercent')?.replace('%', ''),
+        // Of pairs, it would be the way from the day's low to its high.
+        ...(isSwap && {
+          change: this.safeString(raw, 'priceChange'),
+          percentage: this.safeString(raw, 'priceChangePercent')?.replace('%', ''),
+        }),
         ...(own.inverse
           ? this.volumesOfContracts(volume, turnover, own)
           : { baseVolume: volume, quoteVolume: turnover }),

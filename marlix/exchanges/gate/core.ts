@@ -224,12 +224,17 @@ export class GateCore extends GateApi {
     return [{ contract: market.id, ...(!market.option && { settle: market.settleId }) }, params];
   }
 
-  /** The exchange lists contracts by settlement currency: that of the params, else that of the first market. */
+  /**
+   * The exchange lists contracts by settlement currency: that of the params, else that of the first market, else that of
+   * the wanted `subType`.
+   */
   prepareListRequest(type?: Str, params: Dict = {}, firstMarket?: Market): [request: Dict, params: Dict] {
     if (type !== 'swap' && type !== 'future') return [{}, params];
-    const [usual] = this.getSettlementCurrencies(type, 'fetchMarkets');
+    const [subType, rest] = this.handleSubTypeAndParams('fetchMarkets', undefined, params);
+    const [linear] = this.getSettlementCurrencies(type, 'fetchMarkets');
+    const usual = subType === 'inverse' ? 'btc' : linear;
     const settle = this.safeStringLower(params, 'settle') ?? firstMarket?.settleId ?? usual;
-    return [{ settle }, this.omit(params, 'settle')];
+    return [{ settle }, this.omit(rest, 'settle')];
   }
 
   /**

@@ -257,10 +257,15 @@ export class HtxCancel extends HtxOrders {
     return canceled;
   }
 
+  /** Covers the orders on spot alone. */
   override async cancelAllOrdersAfter(timeoutMs: number, params: Dict = {}): Promise<Dict> {
     await this.loadMarkets();
+    const [type, query] = this.handleMarketTypeAndParams('cancelAllOrdersAfter', undefined, params);
+    if (type !== 'spot') {
+      throw new NotSupported(`${this.id} cancelAllOrdersAfter() does not support ${type} markets`);
+    }
     const timeout = Math.ceil(Math.max(timeoutMs, 0) / 1000);
-    return this.v2PrivatePostAlgoOrdersCancelAllAfter({ timeout, ...params });
+    return this.v2PrivatePostAlgoOrdersCancelAllAfter({ timeout, ...query });
   }
 
   /** What was canceled, then what was not. */

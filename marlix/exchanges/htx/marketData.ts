@@ -334,10 +334,13 @@ export class HtxMarketData extends HtxPages {
     const interval = this.parseTimeframe(timeframe);
     if (kind === 'history' && until === undefined)
       return { size, from: since === undefined ? undefined : from };
-    if (kind === 'history') return { size, from, to };
+    // So many intervals hold as many openings.
+    const spanOf = (candles: number) => candles * interval - 1;
+    if (kind === 'history') {
+      return { size, from: since === undefined && size ? to - spanOf(size) : from, to };
+    }
     if (kind === 'trades') {
-      // Beside a size, the times would be ignored. So many intervals hold as many openings.
-      const spanOf = (candles: number) => candles * interval - 1;
+      // Beside a size, the times would be ignored.
       if (since === undefined) return { from: to - spanOf(count), to };
       return { from, to: Math.min(window.until ?? from + spanOf(count), from + spanOf(maxSize)) };
     }

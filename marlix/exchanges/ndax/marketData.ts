@@ -116,6 +116,8 @@ export class NdaxMarketData extends NdaxCore {
   }
 
   override parseTicker(raw: Dict, market?: Market): Ticker {
+    const change = this.safeString(raw, 'Rolling24HrPxChange');
+    const percentage = this.safeString(raw, 'Rolling24HrPxChangePercent');
     const ticker = {
       timestamp: this.safeInteger(raw, 'TimeStamp'),
       high: this.safeString(raw, 'SessionHigh'),
@@ -124,8 +126,9 @@ export class NdaxMarketData extends NdaxCore {
       ask: this.safeString(raw, 'BestOffer'),
       open: this.safeString(raw, 'SessionOpen'),
       last: this.safeString(raw, 'LastTradedPx'),
-      change: this.safeString(raw, 'Rolling24HrPxChange'),
-      percentage: this.safeString(raw, 'Rolling24HrPxChangePercent'),
+      // Where the exchange tells only the change, that counts percent.
+      change: percentage && change,
+      percentage: percentage ?? change,
       baseVolume: this.safeString(raw, 'Rolling24HrVolume'),
       quoteVolume: this.safeString(raw, 'Rolling24HrNotional'),
       info: raw,

@@ -264,6 +264,16 @@ testAdapter(ascendex, { ...credentials, options: { 'account-group': 4 } }, marke
     },
     returns: [[60000, 1, 4, 0.5, 2, 7]],
   },
+  'the last candle before a time is not pushed out by the next one': {
+    call: (exchange) => exchange.fetchOHLCV(spot, '1m', undefined, 1, { until: 119_999 }),
+    dialogue: {
+      'GET /api/pro/v1/barhist?symbol=BTC%2FUSDT&interval=1&from=59999&to=120000': answer([
+        { data: { ts: 60_000, c: '2' } },
+        { data: { ts: 120_000, c: '3' } },
+      ]),
+    },
+    returns: [{ 0: 60_000 }],
+  },
   'a cancel tells by its message whether the order is gone': {
     call: (exchange) => exchange.cancelOrder('o1', spot),
     dialogue: {

@@ -410,6 +410,24 @@ testAdapter(bingx, credentials, markets, {
     },
     returns: ['InvalidOrder', 'InvalidOrder'],
   },
+  'attached exits must be named again in a replacement': {
+    call: async (exchange) => {
+      const edit = (params?: object) => exchange.editOrder('1', linear, 'limit', 'sell', 2, 110, params);
+      const outcome = await edit().catch((error) => error.constructor.name);
+      return [outcome, await edit({ stopLoss: 120 })];
+    },
+    dialogue: {
+      [signed('GET', 'swap/v2/trade/order', { symbol: 'BTC-USDT', orderId: 1 })]: ok({
+        order: { orderId: 1, type: 'LIMIT', stopLoss: { stopPrice: 120 }, takeProfit: { stopPrice: 0 } },
+      }),
+      [replaced({
+        cancelOrderId: 1,
+        positionSide: 'BOTH',
+        stopLoss: '{"stopPrice":120,"workingType":"MARK_PRICE","type":"STOP_MARKET"}',
+      })]: ok({ newOrderResponse: { orderId: 2 } }),
+    },
+    returns: ['InvalidOrder', { id: '2' }],
+  },
   'what closes a position, or only rests, stays so when it is replaced, unless the caller says otherwise': {
     call: async (exchange) => {
       const edit = (id: string, params?: object) =>
@@ -558,9 +576,34 @@ testAdapter(bingx, credentials, markets, {
           ['98', '1'],
         ],
         asks: [],
+        bidsCoin: [
+          ['99', '1000'],
+          ['98', '1000'],
+        ],
+        asksCoin: [],
       }),
     },
-    returns: [[{ id: '2' }], [{ id: '2' }], [[99, 1]]],
+    returns: [[{ id: '2' }], [{ id: '2' }], [[99, 1000]]],
+  },
+  "a pair's change counts from its first price, not from its lowest": {
+    call: async (exchange) => [await exchange.fetchTicker(spot), await exchange.fetchTicker(linear)],
+    dialogue: {
+      'GET /openApi/spot/v1/ticker/24hr?*': ok([
+        { symbol: 'BTC-USDT', openPrice: 200, lastPrice: 195, priceChange: 20, priceChangePercent: '10%' },
+      ]),
+      'GET /openApi/swap/v2/quote/ticker?*': ok({
+        symbol: 'BTC-USDT',
+        openPrice: '200',
+        lastPrice: '195',
+        lastQty: '1',
+        priceChange: '-5',
+        priceChangePercent: '-2.51',
+      }),
+    },
+    returns: [
+      { change: -5, percentage: -2.5 },
+      { change: -5, percentage: -2.51 },
+    ],
   },
   'the text of an error tells more than its code, which has several meanings': {
     call: (exchange) =>

@@ -229,6 +229,18 @@ testAdapter(ndax, credentials, markets, {
     dialogue: { ...accounts, 'GET /AP/GetOrderStatus?omsId=1&AccountId=7&OrderId=9': [{ OrderId: 9 }] },
     returns: { id: '9' },
   },
+  'a change that is told alone counts percent': {
+    call: (exchange) => exchange.fetchTicker('BTC/CAD'),
+    dialogue: {
+      'GET /AP/GetLevel1?omsId=1&InstrumentId=1': {
+        InstrumentId: 1,
+        LastTradedPx: 6423.57,
+        SessionOpen: 6249.64,
+        Rolling24HrPxChange: -0.4165,
+      },
+    },
+    returns: { last: 6423.57, change: 173.93, percentage: -0.4165 },
+  },
   'both sides of a book come in one list': {
     call: (exchange) => exchange.fetchOrderBook('BTC/CAD'),
     dialogue: {

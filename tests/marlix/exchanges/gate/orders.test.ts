@@ -625,6 +625,21 @@ testAdapter(gate, credentials, markets, {
     call: (exchange) => exchange.cancelAllOrders('BTC/USDT', { type: 'margin' }),
     dialogue: { 'DELETE /api/v4/spot/orders?account=margin&currency_pair=BTC_USDT': [] },
   },
+  'those of inverse contracts': {
+    call: async (exchange) => {
+      const inverse = { type: 'swap', subType: 'inverse' };
+      await exchange.cancelAllOrders(undefined, inverse);
+      await exchange.cancelAllOrders(undefined, { ...inverse, settle: 'usdt' });
+      exchange.options.defaultSubType = 'inverse';
+      return exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'swap' });
+    },
+    dialogue: {
+      'DELETE /api/v4/futures/btc/orders': [],
+      'DELETE /api/v4/futures/usdt/orders': [],
+      'GET /api/v4/futures/btc/orders?status=open&limit=1000': [{ id: 1, contract: 'BTC_USD' }],
+    },
+    returns: [{ id: '1' }],
+  },
   'cross margin has no trigger orders': {
     call: (exchange) => exchange.cancelAllOrders(undefined, { marginMode: 'cross', trigger: true }),
     dialogue: {},

@@ -326,6 +326,16 @@ testAdapter(htx, { ...credentials, accounts }, markets, {
     },
     returns: { 'BTC/USDT': { BTC: { free: 1, debt: 0.41 }, free: { BTC: 1 } } },
   },
+  'the last candles of a pair before a time are as many as were asked for': {
+    call: (exchange) => exchange.fetchOHLCV('BTC/USDT', '1h', undefined, 2, { until: 3 * hour - 1 }),
+    dialogue: {
+      'GET /market/history/candles?period=60min&symbol=btcusdt&size=2&from=3600&to=10799': {
+        status: 'ok',
+        data: [{ id: 3600 }, { id: 7200 }],
+      },
+    },
+    returns: [{ 0: hour }, { 0: 2 * hour }],
+  },
   'candles of contracts are named by times alone, which a size would annul': {
     call: async (exchange) => [
       await exchange.fetchOHLCV('BTC/USDT:USDT', '1h', undefined, 10, { until: 10 * hour }),

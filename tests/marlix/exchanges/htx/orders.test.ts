@@ -359,6 +359,12 @@ testAdapter(htx, settings, markets, {
     dialogue: { 'POST /v2/algo-orders/cancel-all-after?*': { code: 200 } },
     body: { timeout: 11 },
   },
+  'nor is it taken for one of contracts': {
+    call: (exchange) => exchange.cancelAllOrdersAfter(10_000),
+    settings: { options: { defaultType: 'swap' } },
+    dialogue: {},
+    throws: new NotSupported(),
+  },
 
   'the spot market buy of a list of orders has spent its amount': {
     call: (exchange) => exchange.fetchOrders('BTC/USDT'),
