@@ -3,6 +3,7 @@ import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import type { Dict, Int, Market, MarketType, Str } from '../../base/records.ts';
+import { readingsApart } from '../../protocols/binance/rateLimits.ts';
 import { api, rateLimit } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
 
@@ -45,6 +46,7 @@ export class AsterCore extends AsterApi {
       name: 'Aster',
       countries: ['US'],
       rateLimit,
+      rateLimits: [readingsApart(/./)],
       pro: true,
       dex: true,
       orderRules: {

@@ -6,6 +6,7 @@ import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
 import { safeNumber } from '../../base/support/index.ts';
+import { readingsApart } from '../../protocols/binance/rateLimits.ts';
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import {
   carriesQueryInUrl,
@@ -42,6 +43,7 @@ const rateLimits: RateLimit[] = [
   { of: /^GET [fd]apiPublic historicalTrades$/, most: 6, per: 60_000, apart: true },
   { of: /^GET fapiPublic funding(Rate|Info)$/, most: 500, per: FIVE_MINUTES, weight: fundingWeight },
   { of: /^GET fapiData /, most: 1000, per: FIVE_MINUTES },
+  readingsApart(/^[fd]apiP/),
 ];
 
 /** Whose error table holds, by the first letters of a group's name; for all others that of spot. */

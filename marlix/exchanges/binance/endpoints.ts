@@ -2,7 +2,7 @@ type Steps = [most: number, cost: number][];
 
 const byLimit = (cost: number, ...steps: Steps) => ({ cost, byLimit: steps });
 
-export const spotBook = byLimit(1, [100, 1], [500, 5], [1000, 10], [5000, 50]);
+export const spotBook = byLimit(1, [100, 1], [500, 5], [1000, 10], [5000, 50], [Number.MAX_VALUE, 100]);
 const contractBook = byLimit(6, [50, 2], [100, 5], [500, 10], [1000, 20]);
 const optionBook = byLimit(5, [50, 1], [100, 5], [500, 10], [1000, 20]);
 const contractCandles = byLimit(1, [99, 1], [499, 2], [1000, 5], [10000, 10]);

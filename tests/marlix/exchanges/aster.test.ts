@@ -1,3 +1,4 @@
+import { expect, test, vi } from 'vitest';
 import {
   ArgumentsRequired,
   AuthenticationError,
@@ -300,4 +301,20 @@ testAdapter(aster, credentials, markets, {
     dialogue: { 'POST /fapi/v3/order': reply({ status: 400, body: { code: -2019, msg: 'Margin' } }) },
     throws: new InsufficientFunds('aster {"code":-2019,"msg":"Margin"}'),
   },
+});
+
+test('no order waits for what is read', async () => {
+  vi.useFakeTimers();
+  const exchange = new aster(credentials);
+  const sent: string[] = [];
+  exchange.fetch = async (address, method) => void sent.push(`${method} ${new URL(address).pathname}`);
+  for (let count = 0; count < 2; count++) void exchange.fapiPublicGetV3Ticker24hr();
+  void exchange.sapiPrivateGetV3Account();
+  void exchange.fapiPrivatePostV3Order();
+  void exchange.sapiPrivateDeleteV3Order();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent).toEqual(['GET /fapi/v3/ticker/24hr', 'POST /fapi/v3/order', 'DELETE /api/v3/order']);
+  await vi.runAllTimersAsync();
+  expect(sent.slice(3)).toEqual(['GET /fapi/v3/ticker/24hr', 'GET /api/v3/account']);
+  vi.useRealTimers();
 });

@@ -184,7 +184,7 @@ test('a request costs by what it asks for', async () => {
   for (const limit of [undefined, 100, 101, 5000, 6000]) await exchange.publicGetDepth({ limit });
   for (const symbol of ['BTCUSDT', undefined]) await exchange.fapiPublicGetTicker24hr({ symbol });
   await exchange.fapiPublicV2GetTickerPrice();
-  expect(costs).toEqual([1, 1, 5, 50, 1, 1, 40, 2]);
+  expect(costs).toEqual([1, 1, 5, 50, 100, 1, 40, 2]);
 });
 
 test('of funding rates and their settings 500 requests go in five minutes, of which a long list counts as five', async () => {
@@ -199,6 +199,31 @@ test('of funding rates and their settings 500 requests go in five minutes, of wh
   expect([asked.length, asked.at(-1)]).toEqual([105, '/dapi/v1/fundingRate']);
   await vi.runAllTimersAsync();
   expect(asked.at(-1)).toBe('/fapi/v1/fundingInfo');
+  vi.useRealTimers();
+});
+
+test('no order for contracts waits for what is read there, but takes some of its room', async () => {
+  vi.useFakeTimers();
+  const exchange = new binance(credentials);
+  const start = Date.now();
+  const times: { [request: string]: number[] } = {};
+  exchange.fetch = async (address, method) => {
+    const request = `${method} ${new URL(address).pathname}`;
+    (times[request] ??= []).push(Math.round((Date.now() - start) / 100) / 10);
+  };
+  for (let count = 0; count < 2; count++) void exchange.fapiPublicGetDepth();
+  void exchange.dapiPrivateGetAccount();
+  void exchange.fapiPrivateV3GetBalance();
+  for (let count = 0; count < 2; count++) void exchange.fapiPrivatePostOrder();
+  void exchange.dapiPrivateDeleteOrder();
+  await vi.runAllTimersAsync();
+  expect(times).toEqual({
+    'GET /fapi/v1/depth': [0, 0.5],
+    'POST /fapi/v1/order': [0, 0.2],
+    'DELETE /dapi/v1/order': [0.4],
+    'GET /dapi/v1/account': [0.8],
+    'GET /fapi/v3/balance': [1.1],
+  });
   vi.useRealTimers();
 });
 
