@@ -376,7 +376,7 @@ export class LiveBooksLink extends StreamKeysLink {
     live.reaches = mayLackLevels
       ? reachesOf(book, sourceOf(client.topics.feeds.get(live.hash))?.levels)
       : undefined;
-    return parked.slice(position).some((update) => this.#advance(book, update) === 'gap') ? 'gap' : 'next';
+    return parked.slice(position).some((update) => this.#follow(live, update) === 'gap') ? 'gap' : 'next';
   }
 
   /** After a restart of the exchange, all updates would be older than the book, until it went on with old levels. */

@@ -109,6 +109,21 @@ testStreams(venue, credentials, markets, {
     },
     returns: ['99x1', '99x1,98x1', '99x1,98x1,97x1', 'ChecksumError', '96x1'],
   },
+  'so does one that has only begun, if updates have followed its snapshot': {
+    call: (exchange) => watch(exchange, 3),
+    settings: loaded('pushed'),
+    streams: {
+      [url]: [
+        books,
+        change(10, '98x1'),
+        book(9, '99x1'),
+        ...[1, 2, 3].map((last) => change(last, '1x1')),
+        books,
+        book(4, '96x1'),
+      ],
+    },
+    returns: ['99x1,98x1', 'ChecksumError', '96x1'],
+  },
   "a checksum is over the exchange's own texts": {
     call: (exchange) => watch(exchange, 3),
     streams: {
