@@ -212,7 +212,11 @@ export class BybitMarkets extends BybitCore {
 
   /** The category that a request names: "spot", "option", "linear" or "inverse". */
   getBybitType(methodName: string, market?: Market, params: Dict = {}): [category: string, params: Dict] {
-    const [type, others] = this.handleMarketTypeAndParams(methodName, market, params);
+    const [usualType] = this.handleMarketTypeAndParams(methodName);
+    const namesSubType = this.safeString2(params, 'subType', 'defaultSubType') !== undefined;
+    // Who names no more than a sub-type means contracts, also where spot is usual.
+    const ofSubType = namesSubType && usualType === 'spot' ? 'swap' : undefined;
+    const [type, others] = this.handleMarketTypeAndParams(methodName, market, params, ofSubType);
     const [subType, rest] = this.handleSubTypeAndParams(methodName, market, others);
     return [type === 'option' || type === 'spot' ? type : subType!, rest];
   }
