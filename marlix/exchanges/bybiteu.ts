@@ -10,6 +10,12 @@ export const bybiteuDescription = {
   certified: false,
   has: { ...supports('CORS spot margin'), ...lacks('swap future'), option: undefined },
   urls: { www: 'https://www.bybit.eu' },
+  options: {
+    defaultType: 'spot',
+    // The exchange tells these of contracts alone.
+    fetchPositions: { defaultType: 'swap' },
+    fetchTradingFees: { defaultType: 'swap' },
+  },
 };
 
 /** Bybit's branch for the European Union, with hosts and accounts of its own. */

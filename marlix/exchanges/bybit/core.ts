@@ -42,26 +42,42 @@ const ordersOf = ({ params }: PacedRequest): Dict[] => [params.request ?? params
 const costOfBatch = (request: PacedRequest): number =>
   Math.min(ordersOf(request).length * (costsInBatch[request.params.category] ?? 0), A_SECOND);
 
-const isNewBatch = ({ path }: PacedRequest) => path === 'v5/order/create-batch';
+/** Batches of options wait for no limit, so that nothing has to follow them. */
+const mayWait = ({ params }: PacedRequest) => params.category in costsInBatch;
+
+const isNewBatch = (request: PacedRequest) => request.path === 'v5/order/create-batch' && mayWait(request);
 
 /** Orders that still wait have no id of the exchange. */
+const isUnknown = (order: Dict | undefined) => !order?.orderId;
+
 const mayConcernWaiting = (request: PacedRequest) =>
-  /^v5\/order\/(cancel|amend)/.test(request.path) && ordersOf(request).some((order) => !order?.orderId);
+  /^v5\/order\/(cancel|amend)/.test(request.path) && mayWait(request) && ordersOf(request).some(isUnknown);
+
+/** A batch stands in the line of each of its markets, and in that of its category, for cancels that name no market. */
+const marketsOf = (request: PacedRequest): string[] => {
+  const { category } = request.params;
+  const lineOf = (order: Dict | undefined) => (order?.symbol ? `${category} ${order.symbol}` : category);
+  const lines = ordersOf(request).filter(isUnknown).map(lineOf);
+  return isNewBatch(request) ? [category, ...lines] : lines;
+};
 
 const rateLimits: RateLimit[] = [
+  // There is room for all: it only keeps cancels and changes behind the new orders that they may be for.
   {
     of: (request) => isNewBatch(request) || mayConcernWaiting(request),
-    most: A_SECOND,
-    weight: (request) => (isNewBatch(request) ? costOfBatch(request) : 0),
-    by: ({ params }) => params.category,
+    most: Infinity,
+    per: 1,
+    weight: (request) => (isNewBatch(request) ? 1 : 0),
+    by: marketsOf,
   },
   {
-    of: /v5\/order\/(amend|cancel)-batch$/,
+    of: /v5\/order\/(create|amend|cancel)-batch$/,
     most: A_SECOND,
     weight: costOfBatch,
     by: ({ path, params }) => `${path} ${params.category}`,
   },
   { of: /v5\/asset\/deposit\/query-record$/, most: 100, per: 60_000, apart: true },
+  { of: /^GET public /, apart: true },
 ];
 
 /** The pages of a list, where a moment has more than one, or where the exchange lets nobody choose a time. */

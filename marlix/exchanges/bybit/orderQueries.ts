@@ -145,6 +145,12 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.marketOrNull(symbol);
     const given = givenParameters(params);
     const query = market ? this.categoryOfOrder(market, given)[1] : given;
+    const [type] = this.handleMarketTypeAndParams('cancelAllOrders', market, query);
+    if (type === 'margin') {
+      throw new NotSupported(
+        `${this.id} cancelAllOrders() cannot tell orders on margin from others: the type "spot" cancels both`,
+      );
+    }
     const isUnified = await this.isAnyUnified();
     const ask = (ofList: Dict) => this.cancelAllOrders(symbol, ofList);
     const lists = await this.askBothLists('cancelAllOrders', market, query, ask);

@@ -3,6 +3,7 @@ import {
   BadRequest,
   CancelPending,
   InvalidOrder,
+  NotSupported,
   type ErrorClass,
 } from '../../base/errors.ts';
 import type { Dict, Int, Market, Order, Str } from '../../base/records.ts';
@@ -139,6 +140,10 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    const [{ isMargin }] = this.spotPlacement('cancelAllOrders', params);
+    if (type === 'margin' && !isMargin && params.tradeType !== 'MARGIN') {
+      throw new NotSupported(`${this.id} cancelAllOrders() of orders on margin requires a marginMode`);
+    }
     const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params, type);
     if (isUta) return this.cancelAllUtaOrders(symbol, afterUta);
     const [, query] = this.handleMarketTypeAndParams('cancelOrder', market, afterUta);

@@ -176,9 +176,17 @@ export class XtOrderQueries extends XtOrders {
   override async cancelAllOrders(symbol?: Str, params: Dict = {}) {
     const { market, family, kind, query } = await this.routeOf('cancelAllOrders', symbol, params);
     const request = { symbol: market?.id, ...query };
+    const ofSpot = this.withBizType('cancelAllOrders', request);
+    const [type] = this.handleMarketTypeAndParams('cancelAllOrders', market, params);
+    const reachesOthers = ofSpot.bizType !== 'LEVER' || (family !== 'Spot' && !market);
+    if (type === 'margin' && reachesOthers) {
+      throw new NotSupported(
+        `${this.id} cancelAllOrders() of orders on margin requires a marginMode, and knows no trigger orders`,
+      );
+    }
     const response =
       family === 'Spot'
-        ? await this.privateSpotDeleteOpenOrder(this.withBizType('cancelAllOrders', request))
+        ? await this.privateSpotDeleteOpenOrder(ofSpot)
         : await this[`private${family}PostFutureTradeV1${contractNames[kind].cancelAll}`](request);
     this.requireOrderProof(this.isConfirmed(response), 'cancelAllOrders');
     return [this.safeOrder({ info: response })];

@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { expect } from 'vitest';
 import {
   ArgumentsRequired,
   AuthenticationError,
@@ -9,7 +10,7 @@ import {
   NotSupported,
 } from '../../../marlix/base/errors.ts';
 import { xt } from '../../../marlix/exchanges/xt/index.ts';
-import { inTurn, now, testAdapter } from '../harness.ts';
+import { inTurn, now, outcomeOf, testAdapter } from '../harness.ts';
 
 const credentials = { apiKey: 'key', secret: 'secret' };
 const signature = (text: string) => ({
@@ -348,6 +349,21 @@ testAdapter(xt, credentials, markets, {
     settings: { options: { defaultSubType: 'linear' } },
     dialogue: { 'DELETE /v4/open-order': inTurn(ofSpot({}), ofSpot({})) },
     body: { bizType: 'SPOT' },
+  },
+  'orders on margin are cancelled with a margin mode, and without one no others in their place': {
+    call: async (exchange) => {
+      const refusals = [];
+      for (const params of [{}, { trigger: true }])
+        for (const symbol of [spot, swap, undefined])
+          refusals.push(
+            await outcomeOf(() => exchange.cancelAllOrders(symbol, { type: 'margin', ...params })),
+          );
+      await exchange.cancelAllOrders(undefined, { type: 'margin', marginMode: 'cross' });
+      return refusals;
+    },
+    dialogue: { 'DELETE /v4/open-order': ofSpot({}) },
+    body: { bizType: 'LEVER' },
+    returns: Array.from({ length: 6 }, () => ({ error: expect.any(NotSupported) })),
   },
   'a spot symbol does not reach the trigger orders of the swap': {
     call: (exchange) => exchange.cancelAllOrders(spot, { trigger: true }),

@@ -9,6 +9,7 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { bybit } from '../../../../marlix/exchanges/bybit/index.ts';
+import { bybiteu } from '../../../../marlix/exchanges/bybiteu.ts';
 import { inTurn, outcomeOf, testAdapter } from '../../harness.ts';
 import { answer, classic, credentials, listed, markets, unified } from './fixtures.ts';
 
@@ -409,6 +410,15 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
+  'orders on margin cannot be told from others': {
+    call: async (exchange) => {
+      const outcomes = [await outcomeOf(() => exchange.cancelAllOrders(undefined, { type: 'margin' }))];
+      exchange.options.defaultType = 'margin';
+      return [...outcomes, await outcomeOf(() => exchange.cancelAllOrders())];
+    },
+    dialogue: {},
+    returns: [{ error: expect.any(NotSupported) }, { error: expect.any(NotSupported) }],
+  },
   "also where they are named by the exchange's own category": {
     call: (exchange) => exchange.cancelAllOrders(undefined, { category: 'inverse' }),
     dialogue: {},
@@ -599,9 +609,29 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
   },
 });
 
-const batch = (category: string, count: number) => ({
+testAdapter(bybiteu, { ...credentials, ...unified }, markets, {
+  'without contracts, all orders are those on spot; only positions and fees are still asked of contracts': {
+    call: async (exchange) => [
+      ...(await exchange.fetchOpenOrders()),
+      await exchange.fetchPositions(),
+      await exchange.fetchTradingFees(),
+      ...(await exchange.cancelAllOrders()),
+      await outcomeOf(() => exchange.cancelAllOrders(undefined, { subType: 'inverse' })),
+    ],
+    dialogue: {
+      'GET /v5/order/realtime?category=spot&limit=50': listed({ ...spot, orderId: 'o1' }),
+      'POST /v5/order/cancel-all': listed({ ...spot, orderId: 'o1' }),
+      'GET /v5/position/list?settleCoin=USDT&limit=200&category=linear': listed(),
+      'GET /v5/account/fee-rate?category=linear': listed(),
+    },
+    body: { category: 'spot' },
+    returns: [{ id: 'o1' }, [], {}, { id: 'o1' }, { error: expect.any(ArgumentsRequired) }],
+  },
+});
+
+const batch = (category: string, count: number, symbol?: string) => ({
   category,
-  request: Array.from({ length: count }, () => ({})),
+  request: Array.from({ length: count }, () => ({ symbol })),
 });
 
 test('each order of a batch counts, and no cancel overtakes the orders that it may be for', async () => {
@@ -610,31 +640,41 @@ test('each order of a batch counts, and no cancel overtakes the orders that it m
   const start = Date.now();
   const departures: string[] = [];
   exchange.fetch = async (url, _method, _headers, body) => {
-    const { category } = JSON.parse(body);
+    const { category, symbol } = JSON.parse(body ?? '{}');
     const tenths = Math.floor((Date.now() - start) / 100);
-    departures.push(`${new URL(url).pathname.slice('/v5/order/'.length)} ${category} ${tenths}`);
+    const subject = [new URL(url).pathname.split('/').at(-1), category, symbol].filter(Boolean).join(' ');
+    departures.push(`${subject} ${tenths}`);
   };
-  void exchange.privatePostV5OrderCreateBatch(batch('linear', 20));
-  void exchange.privatePostV5OrderCreateBatch(batch('linear', 10));
-  void exchange.privatePostV5OrderCancelAll({ category: 'linear' });
-  void exchange.privatePostV5OrderCancelBatch({ category: 'linear', request: [{ orderLinkId: 'c1' }] });
-  void exchange.privatePostV5OrderCancel({ category: 'linear', orderId: 'o1' });
+  // More than fit into the window, if they were not counted apart.
+  for (let count = 0; count < 51; count++) void exchange.publicGetV5MarketKline();
+  void exchange.privatePostV5OrderCreateBatch(batch('linear', 20, 'A'));
+  void exchange.privatePostV5OrderCreateBatch(batch('linear', 10, 'B'));
+  void exchange.privatePostV5OrderCancelAll({ category: 'linear', symbol: 'A' });
+  void exchange.privatePostV5OrderCancelAll({ category: 'linear', symbol: 'B' });
+  void exchange.privatePostV5OrderCancelAll({ category: 'linear', baseCoin: 'B' });
+  const ofTwoMarkets = ['A', 'B'].map((symbol) => ({ symbol, orderLinkId: 'c1' }));
+  void exchange.privatePostV5OrderCancelBatch({ category: 'linear', request: ofTwoMarkets });
+  void exchange.privatePostV5OrderCancel({ category: 'linear', symbol: 'B', orderId: 'o1' });
   void exchange.privatePostV5OrderCreate({ category: 'linear' });
-  void exchange.privatePostV5OrderCreateBatch(batch('spot', 10));
-  void exchange.privatePostV5OrderCreateBatch(batch('spot', 10));
+  void exchange.privatePostV5OrderCreateBatch(batch('spot', 10, 'B'));
+  void exchange.privatePostV5OrderCreateBatch(batch('spot', 10, 'B'));
+  void exchange.privatePostV5OrderCancelAll({ category: 'spot' });
   for (let count = 0; count < 3; count++) void exchange.privatePostV5OrderCreateBatch(batch('option', 20));
   await vi.runAllTimersAsync();
   vi.useRealTimers();
-  expect(departures).toEqual([
+  expect(departures.filter((departure) => !departure.startsWith('kline'))).toEqual([
     'create-batch linear 0',
-    'cancel linear 0',
+    'cancel-all linear A 0',
+    'cancel linear B 0',
     'create linear 0',
     'create-batch spot 0',
     'create-batch spot 0',
+    'cancel-all spot 0',
     'create-batch option 0',
     'create-batch option 0',
     'create-batch option 0',
     'create-batch linear 11',
+    'cancel-all linear B 11',
     'cancel-all linear 11',
     'cancel-batch linear 11',
   ]);

@@ -10,7 +10,7 @@ import {
   OrderNotFound,
 } from '../../../../marlix/base/errors.ts';
 import { kucoin } from '../../../../marlix/exchanges/kucoin/index.ts';
-import { inTurn, reply, testAdapter } from '../../harness.ts';
+import { inTurn, outcomeOf, reply, testAdapter } from '../../harness.ts';
 import { credentials, highFrequency, markets, success, unified } from './fixtures.ts';
 
 const id = { clientOrderId: 'c1' };
@@ -366,6 +366,20 @@ testAdapter(kucoin, credentials, markets, {
     dialogue: { 'POST /api/ua/v2/unified/order/cancel-all': success({ items: [{ orderId: 'o1' }] }) },
     body: { symbol: 'BTC-USDT', orderFilter: 'NORMAL', tradeType: 'MARGIN' },
     returns: [{ id: 'o1', status: 'canceled' }],
+  },
+  'orders on margin are cancelled in the mode that is named, and without one no others in their place': {
+    call: async (exchange) => {
+      const refusals = [];
+      for (const uta of [true, false])
+        for (const symbol of ['BTC/USDT', undefined])
+          refusals.push(await outcomeOf(() => exchange.cancelAllOrders(symbol, { type: 'margin', uta })));
+      await exchange.cancelAllOrders('BTC/USDT', { type: 'margin', marginMode: 'isolated' });
+      return refusals;
+    },
+    dialogue: {
+      'DELETE /api/v3/hf/margin/orders?symbol=BTC-USDT&tradeType=MARGIN_ISOLATED_TRADE': success({}),
+    },
+    returns: Array.from({ length: 4 }, () => ({ error: expect.any(NotSupported) })),
   },
   'cancelling goes on while a full hundred was cancelled': {
     call: async (exchange) => {
