@@ -170,7 +170,7 @@ export class BitgetPositions extends BitgetOrders {
     const market = this.market(symbol);
     return this.parseSoleResult(
       'closePosition',
-      await this.closeAt('closePosition', market, this.translate(closedSides, side), params),
+      await this.closeAt('closePosition', market, this.translate(closedSides, side?.toLowerCase()), params),
       market,
     );
   }
