@@ -184,14 +184,19 @@ testAdapter(hitbtc, credentials, markets, {
     ],
   },
   'fills are chosen by the number of their order, which the caller may know': {
-    call: (exchange) => Promise.all([exchange.fetchOrderTrades('c1'), exchange.fetchOrderTrades('98')]),
+    call: (exchange) => Promise.all(['c1', '98', '1700000000000'].map((id) => exchange.fetchOrderTrades(id))),
     dialogue: {
       'GET /api/3/spot/history/order?client_order_id=c1': [{ id: 99, client_order_id: 'c1' }],
       'GET /api/3/spot/history/trade?order_id=99&limit=1000': [fill(1), fill(2)],
       'GET /api/3/spot/history/order?client_order_id=98': [],
       'GET /api/3/spot/history/trade?order_id=98&limit=1000': [],
+      'GET /api/3/spot/order/98': refusal(20002),
+      'GET /api/3/spot/history/order?client_order_id=1700000000000': [],
+      'GET /api/3/spot/history/trade?order_id=1700000000000&limit=1000': [],
+      'GET /api/3/spot/order/1700000000000': { id: 97, client_order_id: '1700000000000' },
+      'GET /api/3/spot/history/trade?order_id=97&limit=1000': [fill(3)],
     },
-    returns: [[{ id: '1', order: 'c1' }, { id: '2' }], []],
+    returns: [[{ id: '1', order: 'c1' }, { id: '2' }], [], [{ id: '3' }]],
   },
   'own trades are chosen by time, or by the ids that the caller names': {
     call: (exchange) =>
