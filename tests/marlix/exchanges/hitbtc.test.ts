@@ -83,6 +83,15 @@ testAdapter(hitbtc, credentials, undefined, {
       { USDT: { active: true, fee: 1, networks: { TRC20: { fee: 1 }, ERC20: { id: 'ETH' } } } },
     ],
   },
+  'an address has the name of the network that is listed by its protocol': {
+    call: (exchange) => exchange.fetchDepositAddress('JUP', { network: 'SPL' }),
+    dialogue: {
+      'GET /api/3/public/currency': { JUP: { networks: [{ protocol: 'SPL', network: 'SOL' }] } },
+      'GET /api/3/public/symbol': {},
+      'GET /api/3/wallet/crypto/address?currency=JUP': [{ network_code: 'SOL', address: 'solana' }],
+    },
+    returns: { currency: 'JUP', address: 'solana' },
+  },
 });
 
 testAdapter(hitbtc, credentials, markets, {
