@@ -74,13 +74,24 @@ export class HitbtcFunds extends HitbtcOrders {
   /** The answer may hold addresses on other networks than the one that was asked for, where coins would be lost. */
   private addressIn(response: Dict, currency: Currency, params: Dict): DepositAddress {
     const entries = this.recordsOf([response].flat());
-    const [network = this.safeText(params, 'network_code')] = this.handleNetworkCodeAndParams(params);
+    const [name = this.safeText(params, 'network_code')] = this.handleNetworkCodeAndParams(params);
+    const network = this.networkOfProtocol(name, currency) ?? name;
     const raw =
       network === undefined
         ? entries[0]
         : (entries.find((entry) => this.isSameNetwork(entry.network_code, network, currency.code)) ??
           entries.find((entry) => !entry.network_code));
     return { ...this.parseDepositAddress(raw ?? {}, currency), info: response };
+  }
+
+  /** A currency may list its only network by a protocol, such as "SPL", that is no network's code. Addresses do not. */
+  private networkOfProtocol(name: Str, { info }: Currency): Str {
+    const [network, ...others] = this.safeRecords(info, 'networks');
+    const protocol = this.safeStringUpper(network, 'protocol');
+    const isOnly = others.length === 0 && protocol !== undefined && protocol === name?.toUpperCase();
+    return isOnly && !Object.hasOwn(this.options.networks, protocol)
+      ? this.safeString(network, 'network')
+      : undefined;
   }
 
   private addressRequest(methodName: string, currency: Currency, params: Dict): Dict {

@@ -210,17 +210,20 @@ export class HitbtcOrders extends HitbtcMarketData {
     const { market, section, query } = await this.routeOrders('fetchOrderTrades', symbol, params);
     const request = { order_id: id || undefined, limit: MOST_RECORDS, ...query };
     this.checkRequiredArgument('fetchOrderTrades', request.order_id, 'id');
-    if (!('order_id' in query)) request.order_id = await this.orderNumberOf(section, id);
-    return this.parseTrades(await this[`privateGet${section}HistoryTrade`](request), market, since, limit);
-  }
-
-  /** Trades are chosen by the number that the exchange gave the order. Callers may name that one, too. */
-  private async orderNumberOf(section: Section, id: string): Promise<string> {
-    const request = { client_order_id: id };
-    const order = await (/^\d+$/.test(id)
-      ? this.findPastOrder(section, request).catch(ifNotFound(() => undefined))
-      : this.findOrder(section, request));
-    return this.safeString(order?.info, 'id', id);
+    const fetchTrades = async (order?: Order) => {
+      const terms = { ...request, order_id: order?.info.id ?? request.order_id };
+      return this.parseTrades(await this[`privateGet${section}HistoryTrade`](terms), market, since, limit);
+    };
+    if ('order_id' in query) return fetchTrades();
+    // Trades are chosen by the number that the exchange gave the order. Callers may name that one, too.
+    const ofOrder = { client_order_id: id };
+    if (!/^\d+$/.test(id)) return fetchTrades(await this.findOrder(section, ofOrder));
+    const pastOrder = await this.findPastOrder(section, ofOrder).catch(ifNotFound(() => undefined));
+    const trades = await fetchTrades(pastOrder);
+    if (pastOrder || trades.length > 0) return trades;
+    // The digits may still be the client order id of an order that the history lacks.
+    const order = await this.findOrder(section, ofOrder).catch(ifNotFound(() => undefined));
+    return order ? fetchTrades(order) : trades;
   }
 
   /** A range of times goes out as dates. In the exchange's words, callers may name one of ids. */

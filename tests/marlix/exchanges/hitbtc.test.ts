@@ -83,6 +83,15 @@ testAdapter(hitbtc, credentials, undefined, {
       { USDT: { active: true, fee: 1, networks: { TRC20: { fee: 1 }, ERC20: { id: 'ETH' } } } },
     ],
   },
+  'an address has the name of the network that is listed by its protocol': {
+    call: (exchange) => exchange.fetchDepositAddress('JUP', { network: 'SPL' }),
+    dialogue: {
+      'GET /api/3/public/currency': { JUP: { networks: [{ protocol: 'SPL', network: 'SOL' }] } },
+      'GET /api/3/public/symbol': {},
+      'GET /api/3/wallet/crypto/address?currency=JUP': [{ network_code: 'SOL', address: 'solana' }],
+    },
+    returns: { currency: 'JUP', address: 'solana' },
+  },
 });
 
 testAdapter(hitbtc, credentials, markets, {
@@ -184,14 +193,19 @@ testAdapter(hitbtc, credentials, markets, {
     ],
   },
   'fills are chosen by the number of their order, which the caller may know': {
-    call: (exchange) => Promise.all([exchange.fetchOrderTrades('c1'), exchange.fetchOrderTrades('98')]),
+    call: (exchange) => Promise.all(['c1', '98', '1700000000000'].map((id) => exchange.fetchOrderTrades(id))),
     dialogue: {
       'GET /api/3/spot/history/order?client_order_id=c1': [{ id: 99, client_order_id: 'c1' }],
       'GET /api/3/spot/history/trade?order_id=99&limit=1000': [fill(1), fill(2)],
       'GET /api/3/spot/history/order?client_order_id=98': [],
       'GET /api/3/spot/history/trade?order_id=98&limit=1000': [],
+      'GET /api/3/spot/order/98': refusal(20002),
+      'GET /api/3/spot/history/order?client_order_id=1700000000000': [],
+      'GET /api/3/spot/history/trade?order_id=1700000000000&limit=1000': [],
+      'GET /api/3/spot/order/1700000000000': { id: 97, client_order_id: '1700000000000' },
+      'GET /api/3/spot/history/trade?order_id=97&limit=1000': [fill(3)],
     },
-    returns: [[{ id: '1', order: 'c1' }, { id: '2' }], []],
+    returns: [[{ id: '1', order: 'c1' }, { id: '2' }], [], [{ id: '3' }]],
   },
   'own trades are chosen by time, or by the ids that the caller names': {
     call: (exchange) =>
