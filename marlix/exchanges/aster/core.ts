@@ -46,7 +46,8 @@ export class AsterCore extends AsterApi {
       name: 'Aster',
       countries: ['US'],
       rateLimit,
-      rateLimits: [readingsApart(/./)],
+      // An order may need to know first whether its builder is approved.
+      rateLimits: [readingsApart(/^(?!fapiPrivate v3\/builder$)/)],
       pro: true,
       dex: true,
       orderRules: {

@@ -2,7 +2,7 @@ type Steps = [most: number, cost: number][];
 
 const byLimit = (cost: number, ...steps: Steps) => ({ cost, byLimit: steps });
 
-export const spotBook = byLimit(1, [100, 1], [500, 5], [1000, 10], [5000, 50], [Number.MAX_VALUE, 100]);
+export const spotBook = byLimit(1, [100, 1], [500, 5], [1000, 10], [5000, 50]);
 const contractBook = byLimit(6, [50, 2], [100, 5], [500, 10], [1000, 20]);
 const optionBook = byLimit(5, [50, 1], [100, 5], [500, 10], [1000, 20]);
 const contractCandles = byLimit(1, [99, 1], [499, 2], [1000, 5], [10000, 10]);
@@ -768,7 +768,7 @@ export const api = {
     get: {
       ping: 0.2,
       time: 0.2,
-      depth: spotBook,
+      depth: byLimit(1, ...spotBook.byLimit, [Number.MAX_VALUE, 100]),
       trades: 5,
       aggTrades: 0.8,
       historicalTrades: 5,

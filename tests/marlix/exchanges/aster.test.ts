@@ -310,11 +310,18 @@ test('no order waits for what is read', async () => {
   exchange.fetch = async (address, method) => void sent.push(`${method} ${new URL(address).pathname}`);
   for (let count = 0; count < 2; count++) void exchange.fapiPublicGetV3Ticker24hr();
   void exchange.sapiPrivateGetV3Account();
+  // An order waits for this answer.
+  void exchange.fapiPrivateGetV3Builder();
   void exchange.fapiPrivatePostV3Order();
   void exchange.sapiPrivateDeleteV3Order();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(sent).toEqual(['GET /fapi/v3/ticker/24hr', 'POST /fapi/v3/order', 'DELETE /api/v3/order']);
+  expect(sent).toEqual([
+    'GET /fapi/v3/ticker/24hr',
+    'GET /fapi/v3/builder',
+    'POST /fapi/v3/order',
+    'DELETE /api/v3/order',
+  ]);
   await vi.runAllTimersAsync();
-  expect(sent.slice(3)).toEqual(['GET /fapi/v3/ticker/24hr', 'GET /api/v3/account']);
+  expect(sent.slice(4)).toEqual(['GET /fapi/v3/ticker/24hr', 'GET /api/v3/account']);
   vi.useRealTimers();
 });
