@@ -212,10 +212,10 @@ export class BybitMarkets extends BybitCore {
 
   /** The category that a request names: "spot", "option", "linear" or "inverse". */
   getBybitType(methodName: string, market?: Market, params: Dict = {}): [category: string, params: Dict] {
-    const namesSubType = this.safeString2(params, 'subType', 'defaultSubType') !== undefined;
+    const ofContracts = this.safeStringN(params, ['subType', 'defaultSubType', 'settleCoin']);
     // Where there is only spot, who names a kind of contracts does not mean the orders on spot.
-    const ofSubType = namesSubType && !this.has.swap ? 'swap' : undefined;
-    const [type, others] = this.handleMarketTypeAndParams(methodName, market, params, ofSubType);
+    const usualType = ofContracts !== undefined && !this.has.swap ? 'swap' : undefined;
+    const [type, others] = this.handleMarketTypeAndParams(methodName, market, params, usualType);
     const [subType, rest] = this.handleSubTypeAndParams(methodName, market, others);
     return [type === 'option' || type === 'spot' ? type : subType!, rest];
   }

@@ -145,7 +145,8 @@ export class BybitOrderQueries extends BybitOrders {
     const market = this.marketOrNull(symbol);
     const given = givenParameters(params);
     const query = market ? this.categoryOfOrder(market, given)[1] : given;
-    const [type] = this.handleMarketTypeAndParams('cancelAllOrders', market, query);
+    // The exchange's own word for the kind of market goes before the options.
+    const [type] = this.handleMarketTypeAndParams('cancelAllOrders', market, query, query.category);
     if (type === 'margin') {
       throw new NotSupported(
         `${this.id} cancelAllOrders() cannot tell orders on margin from others: the type "spot" cancels both`,

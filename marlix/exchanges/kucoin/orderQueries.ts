@@ -140,11 +140,13 @@ export class KucoinOrderQueries extends KucoinOrderRecords {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const [type] = this.handleMarketTypeAndParams('cancelOrder', market, params);
+    const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params, type);
     const [{ isMargin }] = this.spotPlacement('cancelAllOrders', params);
-    if (type === 'margin' && !isMargin && params.tradeType !== 'MARGIN') {
+    // Classic accounts do not know this word.
+    const namesMargin = isMargin || (isUta && params.tradeType === 'MARGIN');
+    if (type === 'margin' && !namesMargin) {
       throw new NotSupported(`${this.id} cancelAllOrders() of orders on margin requires a marginMode`);
     }
-    const [isUta, afterUta] = await this.handleUtaAndParams('cancelAllOrders', params, type);
     if (isUta) return this.cancelAllUtaOrders(symbol, afterUta);
     const [, query] = this.handleMarketTypeAndParams('cancelOrder', market, afterUta);
     return isSpotType(type)

@@ -410,19 +410,21 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
     dialogue: {},
     throws: new ArgumentsRequired(),
   },
-  'orders on margin cannot be told from others': {
-    call: async (exchange) => {
-      const outcomes = [await outcomeOf(() => exchange.cancelAllOrders(undefined, { type: 'margin' }))];
-      exchange.options.defaultType = 'margin';
-      return [...outcomes, await outcomeOf(() => exchange.cancelAllOrders())];
-    },
-    dialogue: {},
-    returns: [{ error: expect.any(NotSupported) }, { error: expect.any(NotSupported) }],
-  },
   "also where they are named by the exchange's own category": {
     call: (exchange) => exchange.cancelAllOrders(undefined, { category: 'inverse' }),
     dialogue: {},
     throws: new ArgumentsRequired(),
+  },
+  'orders on margin cannot be told from others': {
+    call: async (exchange) => {
+      const outcomes = [await outcomeOf(() => exchange.cancelAllOrders(undefined, { type: 'margin' }))];
+      exchange.options.defaultType = 'margin';
+      outcomes.push(await outcomeOf(() => exchange.cancelAllOrders()));
+      return [...outcomes, ...(await exchange.cancelAllOrders(undefined, { category: 'spot' }))];
+    },
+    dialogue: { 'POST /v5/order/cancel-all': listed({ ...spot, orderId: 'o1' }) },
+    body: { category: 'spot' },
+    returns: [{ error: expect.any(NotSupported) }, { error: expect.any(NotSupported) }, { id: 'o1' }],
   },
   'waiting spot orders stand in two lists, each with its own pages': {
     call: (exchange) =>
@@ -613,6 +615,7 @@ testAdapter(bybiteu, { ...credentials, ...unified }, markets, {
   'without contracts, all orders are those on spot; only positions and fees are still asked of contracts': {
     call: async (exchange) => [
       ...(await exchange.fetchOpenOrders()),
+      await exchange.fetchOpenOrders(undefined, undefined, undefined, { settleCoin: 'USDC' }),
       await exchange.fetchPositions(),
       await exchange.fetchTradingFees(),
       ...(await exchange.cancelAllOrders()),
@@ -621,11 +624,12 @@ testAdapter(bybiteu, { ...credentials, ...unified }, markets, {
     dialogue: {
       'GET /v5/order/realtime?category=spot&limit=50': listed({ ...spot, orderId: 'o1' }),
       'POST /v5/order/cancel-all': listed({ ...spot, orderId: 'o1' }),
+      'GET /v5/order/realtime?category=linear&settleCoin=USDC&limit=50': listed(),
       'GET /v5/position/list?settleCoin=USDT&limit=200&category=linear': listed(),
       'GET /v5/account/fee-rate?category=linear': listed(),
     },
     body: { category: 'spot' },
-    returns: [{ id: 'o1' }, [], {}, { id: 'o1' }, { error: expect.any(ArgumentsRequired) }],
+    returns: [{ id: 'o1' }, [], [], {}, { id: 'o1' }, { error: expect.any(ArgumentsRequired) }],
   },
 });
 

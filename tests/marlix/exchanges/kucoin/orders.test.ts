@@ -373,13 +373,15 @@ testAdapter(kucoin, credentials, markets, {
       for (const uta of [true, false])
         for (const symbol of ['BTC/USDT', undefined])
           refusals.push(await outcomeOf(() => exchange.cancelAllOrders(symbol, { type: 'margin', uta })));
+      const ofUnified = { type: 'margin', tradeType: 'MARGIN' };
+      refusals.push(await outcomeOf(() => exchange.cancelAllOrders('BTC/USDT', ofUnified)));
       await exchange.cancelAllOrders('BTC/USDT', { type: 'margin', marginMode: 'isolated' });
       return refusals;
     },
     dialogue: {
       'DELETE /api/v3/hf/margin/orders?symbol=BTC-USDT&tradeType=MARGIN_ISOLATED_TRADE': success({}),
     },
-    returns: Array.from({ length: 4 }, () => ({ error: expect.any(NotSupported) })),
+    returns: Array.from({ length: 5 }, () => ({ error: expect.any(NotSupported) })),
   },
   'cancelling goes on while a full hundred was cancelled': {
     call: async (exchange) => {
