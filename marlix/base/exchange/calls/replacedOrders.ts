@@ -29,15 +29,15 @@ const lastingTerms = {
   reduceOnly: /reduce_?only|^(is_?)?close|^(side|pos(ition)?_?side|action|open|offset)$/i,
   postOnly: /post_?only|maker|time_?in_?force|^(tif|force|options?|exec_?inst|ord(er)?_?type)$/i,
 };
-/** The parameters that attach exits to an order, each with the field by which the order tells its price. */
-const attachedExits = { stopLoss: 'stopLossPrice', takeProfit: 'takeProfitPrice' } as const;
-type AttachedExit = keyof typeof attachedExits;
-const exitNames = Object.keys(attachedExits) as AttachedExit[];
-
 /** Types that are post-only by themselves. */
 const ofMakers = /post_?only|maker/i;
 type LastingTerm = keyof typeof lastingTerms;
 const termNames = Object.keys(lastingTerms) as LastingTerm[];
+
+/** The parameters that attach exits to an order, each with the field by which the order tells its price. */
+const attachedExits = { stopLoss: 'stopLossPrice', takeProfit: 'takeProfitPrice' } as const;
+type AttachedExit = keyof typeof attachedExits;
+const exitNames = Object.keys(attachedExits) as AttachedExit[];
 
 /** Those that an order has. */
 export type LastingTerms = { [Term in LastingTerm]?: true } & {
