@@ -43,6 +43,14 @@ export interface RateLimit {
   apart?: boolean;
 }
 
+/** There is room for all: what is read of the account only follows the orders, which may still wait in a later limit. */
+export const readsAfterOrders = (of: Choice): RateLimit => ({
+  of,
+  most: Infinity,
+  per: 1,
+  weight: ({ method }) => (method === 'GET' ? 0 : 1),
+});
+
 /** The pace of the common line. */
 export interface CommonPace {
   /** Milliseconds per unit of cost in the exchange's own windows. */

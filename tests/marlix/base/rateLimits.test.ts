@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RateLimit } from '../../../marlix/base/rateLimits.ts';
+import { readsAfterOrders, type RateLimit } from '../../../marlix/base/rateLimits.ts';
 import { venue } from '../venue.ts';
 
 class paced extends venue {
@@ -125,6 +125,26 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
     ],
     ['order 0', 'cancel 0', 'batch 1100', 'cancel 1100'],
   ],
+  [
+    'what is read of the account follows the orders before it alone, among which cancels keep their place',
+    [readsAfterOrders(/order/), { of: /^POST/, most: 2, per: 1000, apart: true }],
+    [
+      ...times(2, 'POST order'),
+      ['POST order/cancel'],
+      ['GET orders'],
+      ['GET book'],
+      ...times(2, 'POST order/later'),
+    ],
+    [
+      'order 0',
+      'order 0',
+      'book 0',
+      'order/cancel 1100',
+      'orders 1100',
+      'order/later 1100',
+      'order/later 2200',
+    ],
+  ],
 ])('%s', async (_, limits, requests, expected) => {
   expect(await departures(limits, requests)).toEqual(expected);
 });
@@ -159,6 +179,15 @@ test("a program's own `throttle` sees every request, and without `enableRateLimi
   ).toEqual(atOnce);
   expect(costs).toEqual([1, 1, 1, 1]);
   expect(await departures(limits, requests, { enableRateLimit: false })).toEqual(atOnce);
+});
+
+test("a program's own throttler needs `throttle` alone", async () => {
+  const costs: (number | undefined)[] = [];
+  const exchange = new paced({ enableRateLimit: true });
+  Object.assign(exchange, { throttler: { throttle: async (cost?: number) => void costs.push(cost) } });
+  exchange.fetch = async () => 'answer';
+  expect(await exchange.request('order', 'rest', 'POST')).toBe('answer');
+  expect(costs).toEqual([1]);
 });
 
 test('a cancel of all markets waits for those before it alone, however many come after', async () => {

@@ -122,7 +122,8 @@ export class EndpointsLink extends SetUpsLink {
   throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
     if (!request) return this.throttler.throttle(cost);
     const common = (paid = cost) => {
-      this.throttler.payWhileIdle(REST_MS);
+      // A program's own throttler may have nothing but `throttle`.
+      this.throttler.payWhileIdle?.(REST_MS);
       return this.throttler.throttle(paid);
     };
     return this.rateLimits.length === 0 ? common() : this.rateLimitLines.pass(request, common);
