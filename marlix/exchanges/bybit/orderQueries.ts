@@ -147,7 +147,7 @@ export class BybitOrderQueries extends BybitOrders {
     const query = market ? this.categoryOfOrder(market, given)[1] : given;
     // The exchange's own word for the kind of market goes before the options.
     const [type] = this.handleMarketTypeAndParams('cancelAllOrders', market, query, query.category);
-    if (type === 'margin') {
+    if (type === 'margin' || (given.marginMode && !market?.contract)) {
       throw new NotSupported(
         `${this.id} cancelAllOrders() cannot tell orders on margin from others: the type "spot" cancels both`,
       );

@@ -2,6 +2,7 @@ import { emulates, lacks, spotOnly, supports } from '../../base/capabilities.ts'
 import type { Endpoints } from '../../base/endpoints.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
+import { Precise } from '../../base/precise.ts';
 import type {
   Currencies,
   Currency,
@@ -36,6 +37,9 @@ import {
 
 const USER_ID_LENGTH = 36;
 
+/** Unless it is asked for other pages, the exchange gives the newest records. */
+const payments = { most: 20, picks: 'since until' };
+
 /** Gives this exchange's endpoint operations their types; adds no members. */
 export interface LatokenApi extends Endpoints<typeof api> {}
 export class LatokenApi extends Exchange {}
@@ -51,12 +55,12 @@ export class latoken extends LatokenApi {
       rateLimit: 1000,
       orderRules: { types: 'any', cancelsTriggersApart: true },
       listRules: {
-        fetchDepositsWithdrawals: { least: Infinity, most: Infinity, picks: 'until' },
+        fetchDepositsWithdrawals: payments,
         fetchMyTrades: { most: 1000, picks: 'since until' },
         fetchOpenOrders: { most: Infinity, picks: 'until' },
         fetchOrders: { most: 1000, picks: 'since until' },
         fetchTrades: { most: 100, picks: 'since until' },
-        fetchTransfers: { least: Infinity, most: Infinity, picks: 'until' },
+        fetchTransfers: payments,
       },
       has: {
         ...spotOnly(),
@@ -373,6 +377,11 @@ export class latoken extends LatokenApi {
 
   override parseOrder(raw: Dict, market?: Market) {
     const statusWord = this.findBroadlyMatchedKey(statusWords, this.safeString(raw, 'message'));
+    const type = this.parseOrderType(this.safeString(raw, 'type'));
+    const amount = this.safeString(raw, 'quantity');
+    const filled = this.safeString(raw, 'filled');
+    // That of a limit order is the worth of its whole amount.
+    const isCost = type === 'market' || !Precise.stringLt(filled, amount);
     const order = {
       id: this.safeString(raw, 'id'),
       clientOrderId: this.safeString(raw, 'clientOrderId'),
@@ -380,14 +389,14 @@ export class latoken extends LatokenApi {
       status:
         this.translate(statusWords, statusWord) ?? this.parseOrderStatus(this.safeString(raw, 'status')),
       symbol: this.symbolOf(raw),
-      type: this.parseOrderType(this.safeString(raw, 'type')),
+      type,
       timeInForce: this.parseTimeInForce(this.safeString(raw, 'condition')),
       side: this.safeStringLower(raw, 'side')?.split('_').at(-1),
       price: this.safeString(raw, 'price'),
       triggerPrice: this.safeString(raw, 'stopPrice'),
-      amount: this.safeString(raw, 'quantity'),
-      filled: this.safeString(raw, 'filled'),
-      cost: this.safeString(raw, 'cost'),
+      amount,
+      filled,
+      cost: isCost ? this.safeString(raw, 'cost') : undefined,
       info: raw,
     };
     return this.safeOrder(order, market);
@@ -409,7 +418,7 @@ export class latoken extends LatokenApi {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const { content } = this.recordOf(await this.privateGetAuthTransaction(params));
-    return this.parseTransactions(content, currency, since, limit);
+    return this.parseTransactions(content, currency, since);
   }
 
   override parseTransaction(raw: Dict, currency?: Currency): Transaction {
@@ -470,7 +479,7 @@ export class latoken extends LatokenApi {
     await this.loadMarkets();
     const currency = this.currencyOrNull(code);
     const { content } = this.recordOf(await this.privateGetAuthTransfer(params));
-    return this.parseTransfers(content, currency, since, limit);
+    return this.parseTransfers(content, currency, since);
   }
 
   override parseTransfer(raw: Dict, currency?: Currency): Transfer {

@@ -1,5 +1,11 @@
 import { createHmac } from 'node:crypto';
-import { BadResponse, ExchangeError, InvalidNonce, NotSupported } from '../../../marlix/base/errors.ts';
+import {
+  BadRequest,
+  BadResponse,
+  ExchangeError,
+  InvalidNonce,
+  NotSupported,
+} from '../../../marlix/base/errors.ts';
 import { latoken } from '../../../marlix/exchanges/latoken/index.ts';
 import { now, testAdapter } from '../harness.ts';
 
@@ -24,6 +30,9 @@ const stopOrder = {
   stopPrice: '99',
 };
 const stopQuery = `baseCurrency=c1&quoteCurrency=c2&side=SELL&condition=IOC&type=LIMIT&clientOrderId=a%20b&quantity=2&timestamp=${stopOrder.timestamp}&price=100.13&stopPrice=99`;
+const limitOrder = { type: 'ORDER_TYPE_LIMIT', price: '100', quantity: '10', cost: '1000' };
+const payments = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({ id: String(index), timestamp: now - index * 1000 }));
 const catalogue = {
   'GET /v2/currency': [
     { id: 'c1', tag: 'GMT' },
@@ -157,6 +166,28 @@ testAdapter(latoken, credentials, markets, {
       },
     },
     returns: [{ type: 'withdrawal', fee: { currency: 'BTC', cost: 1 } }],
+  },
+  'a history of more payments than come at once is refused': {
+    call: (exchange) => exchange.fetchTransfers(undefined, now - 30_000, undefined, { paginate: true }),
+    dialogue: { 'GET /v2/auth/transfer': { content: payments(20) } },
+    throws: new BadRequest(),
+  },
+  'a page that the caller has chosen comes whole': {
+    call: async (exchange) =>
+      (await exchange.fetchDepositsWithdrawals(undefined, now - 30_000, undefined, { size: 25 })).length,
+    dialogue: { 'GET /v2/auth/transaction?size=25': { content: payments(25) } },
+    returns: 25,
+  },
+  'the cost of a limit order is the worth of its whole amount': {
+    call: (exchange) => exchange.fetchOrders(),
+    dialogue: {
+      'GET /v2/auth/order': [
+        { ...pair, ...limitOrder, filled: '3' },
+        { ...pair, ...limitOrder, filled: '10', cost: '990' },
+        { ...pair, ...limitOrder, filled: '3', type: 'ORDER_TYPE_MARKET', cost: '290' },
+      ],
+    },
+    returns: [{ cost: 300 }, { cost: 990, average: 99 }, { cost: 290 }],
   },
   'an unknown error is looked up by the whole answer': {
     call: (exchange) => exchange.fetchBalance(),

@@ -417,14 +417,18 @@ testAdapter(bybit, { ...credentials, ...unified }, markets, {
   },
   'orders on margin cannot be told from others': {
     call: async (exchange) => {
-      const outcomes = [await outcomeOf(() => exchange.cancelAllOrders(undefined, { type: 'margin' }))];
+      const outcomes = await Promise.all([
+        outcomeOf(() => exchange.cancelAllOrders(undefined, { type: 'margin' })),
+        outcomeOf(() => exchange.cancelAllOrders(undefined, { marginMode: 'cross' })),
+        outcomeOf(() => exchange.cancelAllOrders('BTC/USDT', { marginMode: 'isolated' })),
+      ]);
       exchange.options.defaultType = 'margin';
       outcomes.push(await outcomeOf(() => exchange.cancelAllOrders()));
       return [...outcomes, ...(await exchange.cancelAllOrders(undefined, { category: 'spot' }))];
     },
     dialogue: { 'POST /v5/order/cancel-all': listed({ ...spot, orderId: 'o1' }) },
     body: { category: 'spot' },
-    returns: [{ error: expect.any(NotSupported) }, { error: expect.any(NotSupported) }, { id: 'o1' }],
+    returns: [...Array.from({ length: 4 }, () => ({ error: expect.any(NotSupported) })), { id: 'o1' }],
   },
   'waiting spot orders stand in two lists, each with its own pages': {
     call: (exchange) =>
