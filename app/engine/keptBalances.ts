@@ -37,9 +37,6 @@ const isRefused = ({ unread, keptBecause }: BalanceSnapshot) => (keptBecause ?? 
 function completed(newest: BalanceSnapshot, last: BalanceSnapshot): BalanceSnapshot {
   const { exchange, unread, errors, silentWallets = [] } = newest;
   const isLastWhole = !last.unread || last.unread === 'kept';
-  const hasRows = (wallet: string) => last.balances.some((row) => walletOf(row) === wallet);
-  const isUnknown = (wallet: string) =>
-    last.silentWallets?.includes(wallet) || (!isLastWhole && !hasRows(wallet));
   if (unread && unread !== 'kept' && isLastWhole) {
     // A key stays refused until the exchange accepts it: silence says nothing about it.
     if (isRefused(last) && unread !== 'refused') return { ...last };
@@ -48,10 +45,12 @@ function completed(newest: BalanceSnapshot, last: BalanceSnapshot): BalanceSnaps
   const kept = last.balances
     .filter((row) => silentWallets.includes(walletOf(row)))
     .map((row) => ({ ...row, readAt: row.readAt ?? last.fetchedAt }));
+  // Money may have come since into one that was empty.
+  const isMissing = (wallet: string) => !kept.some((row) => walletOf(row) === wallet);
   return {
     ...newest,
     balances: withoutCopies(exchange, [...newest.balances, ...kept]),
-    silentWallets: silentWallets.filter(isUnknown),
+    silentWallets: silentWallets.filter(isMissing),
   };
 }
 

@@ -62,7 +62,7 @@ export interface BalanceSnapshot {
   keptBecause?: UnreadReason;
   /** When and how the exchange refused the key last; gone once it accepts it. */
   refusal?: { at: string; words: string };
-  /** The other wallets that gave no answer; beside earlier balances, only those that never gave one. */
+  /** The other wallets that gave no answer, and of which no earlier rows are shown. */
   silentWallets?: string[];
 }
 

@@ -88,7 +88,7 @@ test.each<[name: string, fetches: BalanceSnapshot[], rows: string[]]>([
   expect(shown(balances[0]!)).toEqual(rows);
 });
 
-test('a wallet that never answered is named as long as it is silent, but not one that was empty', () => {
+test('a silent wallet is named if no rows of it are shown: it may have been empty, and hold money now', () => {
   const fetches = [
     snapshot(1, [spot], silent('Earn')),
     snapshot(2, [], unread('silent')),
@@ -102,7 +102,7 @@ test('a wallet that never answered is named as long as it is silent, but not one
   });
   const silence = 'binance: Earn nicht erreichbar.';
   const ofAll = 'binance: nicht erreichbar — angezeigt wird der Stand vom 03.01.26, 01:00 Uhr, ohne Earn.';
-  expect(texts).toEqual([[silence], [ofAll], [silence], []]);
+  expect(texts).toEqual([[silence], [ofAll], ['binance: Earn, Futures nicht erreichbar.'], []]);
 });
 
 test('after a reading that failed as a whole, a silent wallet is named unless its rows are known', () => {
