@@ -3,7 +3,7 @@ import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { RateLimit } from '../../base/rateLimits.ts';
+import { readsAfterOrders, type RateLimit } from '../../base/rateLimits.ts';
 import type { Dict, Market, Str } from '../../base/records.ts';
 import { checkCodeAndMessage, checkStatusAndFilters } from '../../protocols/binance/refusals.ts';
 import { signedQueryRequest } from '../../protocols/binance/signature.ts';
@@ -30,6 +30,7 @@ const MINUTE = 60_000;
 
 /** Spot takes 1,200 weights a minute, of which orders, cancels and withdrawals need 100. Perpetuals follow the common pace. */
 const rateLimits: RateLimit[] = [
+  readsAfterOrders(/ spot v\d private /),
   { of: /^(POST|DELETE) spot v1 private /, most: 100, per: MINUTE, apart: true },
   // 3000 in an hour.
   { of: / spot v1 private (deposit|withdraw)\/history$/, weight: 120 },

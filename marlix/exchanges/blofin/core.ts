@@ -4,7 +4,7 @@ import { BadRequest, ExchangeNotAvailable } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
 import type { Params } from '../../base/exchange/setup/settings.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { RateLimit } from '../../base/rateLimits.ts';
+import { readsAfterOrders, type RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes } from './errors.ts';
@@ -17,6 +17,7 @@ export class BlofinApi extends Exchange {}
 
 /** In five minutes, an address has 1,500 requests. What is read leaves some of them to all others. */
 const rateLimits: RateLimit[] = [
+  readsAfterOrders(/^POST .*trade\/|^GET private .*(trade|account|asset)\//),
   { of: /^POST .*trade\//, most: 30, per: 10_000, apart: true },
   { of: /^GET/, most: 240, per: 60_000 },
 ];

@@ -51,7 +51,9 @@ const isNewBatch = (request: PacedRequest) => request.path === 'v5/order/create-
 const isUnknown = (order: Dict | undefined) => !order?.orderId;
 
 const mayConcernWaiting = (request: PacedRequest) =>
-  /^v5\/order\/(cancel|amend)/.test(request.path) && mayWait(request) && ordersOf(request).some(isUnknown);
+  /^v5\/order\/(cancel|amend|realtime)/.test(request.path) &&
+  mayWait(request) &&
+  ordersOf(request).some(isUnknown);
 
 /** A batch stands in the line of each of its markets, and in that of its category, for cancels that name no market. */
 const marketsOf = (request: PacedRequest): string[] => {
@@ -62,7 +64,7 @@ const marketsOf = (request: PacedRequest): string[] => {
 };
 
 const rateLimits: RateLimit[] = [
-  // There is room for all: it only keeps cancels and changes behind the new orders that they may be for.
+  // There is room for all: it only keeps cancels, changes and open orders behind the new orders that they may be about.
   {
     of: (request) => isNewBatch(request) || mayConcernWaiting(request),
     most: Infinity,

@@ -41,10 +41,11 @@ const SLOWEST_CLOCK_MS = 60_000;
 const isCancel = ({ method, path }: PacedRequest) => method === 'DELETE' || path.startsWith('cancel');
 
 /**
- * The spot markets in which a request places or amends orders, or cancels those that may still wait there: a cancel by the
- * exchange's own id comes after its order anyhow.
+ * The spot markets in which a request places or amends orders, reads them, or cancels those that may still wait there: a
+ * cancel by the exchange's own id comes after its order anyhow.
  */
-function pairsOf(request: PacedRequest): string[] | undefined {
+function pairsOf(request: PacedRequest): string | string[] | undefined {
+  if (request.method === 'GET') return request.params.currency_pair;
   const orders: any[] = [request.params].flat().filter(isPlain);
   const ofAllMarkets = request.path === 'orders' && isCancel(request) && !orders[0]?.currency_pair;
   if (ofAllMarkets) return undefined;
@@ -58,10 +59,10 @@ function pairsOf(request: PacedRequest): string[] | undefined {
 const rateLimits: RateLimit[] = [
   { of: /^POST private withdrawals withdrawals$/, most: 1, per: 3000, apart: true },
   {
-    of: /^(POST|PATCH|DELETE) private spot (\w+_)?orders/,
+    of: /^((POST|PATCH|DELETE) private spot (\w+_)?orders|GET private spot (open_)?orders(\/\{order_id\})?$)/,
     most: 10,
     per: 1000,
-    weight: (request) => (isCancel(request) ? 0 : 1),
+    weight: (request) => (isCancel(request) || request.method === 'GET' ? 0 : 1),
     by: pairsOf,
   },
 ];

@@ -5,7 +5,7 @@ import { Exchange } from '../../base/exchange.ts';
 import type { ListRule } from '../../base/exchange/calls/pages.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
 import { Precise } from '../../base/precise.ts';
-import type { RateLimit } from '../../base/rateLimits.ts';
+import { readsAfterOrders, type RateLimit } from '../../base/rateLimits.ts';
 import type { Currency, Dict, Int, Market, Num, Str } from '../../base/records.ts';
 import { api } from './endpoints.ts';
 import { errorCodes, errorTexts } from './errors.ts';
@@ -26,7 +26,10 @@ const postsWithQuery = new Set([
 ]);
 
 /** What has to do with trading is counted apart; any other request costs 5. */
-const rateLimits: RateLimit[] = [{ of: ({ group, cost }) => group === 'private' && cost !== 5, apart: true }];
+const rateLimits: RateLimit[] = [
+  readsAfterOrders(({ method, group, cost }) => group === 'private' && (method === 'GET') === (cost === 5)),
+  { of: ({ group, cost }) => group === 'private' && cost !== 5, apart: true },
+];
 
 const byOffset = { offset: 'offset' };
 /** They know no times, and without a limit only twenty records would come. */

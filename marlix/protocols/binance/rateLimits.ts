@@ -4,10 +4,20 @@ import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
  * What is read of these endpoints ("group path") waits in a line of its own, at the usual pace, so that no order waits for
  * it. Orders count there with half their cost: else the exchange would have no room left for them.
  */
-export const readingsApart = (endpoints: RegExp): RateLimit => ({
-  of: ({ method, group, path }: PacedRequest) => method === 'GET' && endpoints.test(`${group} ${path}`),
-  alsoCounts: ({ method, group, path }: PacedRequest) =>
-    method !== 'GET' && endpoints.test(`${group} ${path}`),
-  weight: ({ method, cost }: PacedRequest) => (method === 'GET' ? cost : cost / 2),
-  apart: true,
-});
+export function readingsApart(endpoints: RegExp) {
+  const isAmong = ({ group, path }: PacedRequest) => endpoints.test(`${group} ${path}`);
+  const isReading = (request: PacedRequest) => request.method === 'GET' && isAmong(request);
+  const rateLimits: RateLimit[] = [
+    {
+      of: isReading,
+      alsoCounts: (request) => request.method !== 'GET' && isAmong(request),
+      weight: ({ method, cost }) => (method === 'GET' ? cost : cost / 2),
+    },
+    { of: (request) => isReading(request) && request.group.includes('Public'), weight: 0, apart: true },
+  ];
+  return {
+    rateLimits,
+    /** What is read of the account only follows the orders that were sent before: else it would not tell of them. */
+    commonCost: (cost?: number, request?: PacedRequest) => (request && isReading(request) ? 0 : cost),
+  };
+}

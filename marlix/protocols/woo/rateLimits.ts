@@ -10,12 +10,12 @@ const ofAlgoOrders = /algo|orders/i;
 
 /** It would find nothing while the algo order waits. One that names the exchange's id comes after it anyhow. */
 const mayOvertake = ({ method, path, params }: PacedRequest) =>
-  (method === 'PUT' || method === 'DELETE') &&
-  ofAlgoOrders.test(path) &&
+  (method === 'GET' ? /algo/i : ofAlgoOrders).test(path) &&
+  method !== 'POST' &&
   safeStringN(params, ['order_id', 'oid', 'algoOrderId']) === undefined;
 
 export const rateLimits: RateLimit[] = [
-  // Nothing is limited here: cancels wait for the algo orders of their market.
+  // Nothing is limited here: cancels, and what is read of algo orders, wait for those of their market.
   {
     of: (request) => mayOvertake(request) || (isDear(request) && /algo/i.test(request.path)),
     most: Infinity,
