@@ -265,11 +265,15 @@ describe.concurrent('the dashboard', { timeout: 90_000 }, () => {
     binance!.wallets.spot.SOL = 80;
     await refresh();
     await shown(page, '20.896,55 €');
-    const moment = '— angezeigt wird der Stand von \\d\\d:\\d\\d Uhr\\.$';
-    const earn = page.getByText(new RegExp(`^⚠️ Mein binance: Earn nicht erreichbar ${moment}`));
+    const moment = '— angezeigt wird der Stand von \\d\\d:\\d\\d Uhr\\.';
+    const earn = page.getByText(new RegExp(`^⚠️ Mein binance: Earn nicht erreichbar ${moment}$`));
     const futures = 'Futures USDT-M, Futures USDC-M|Futures USDC-M, Futures USDT-M';
+    // This one was empty, and may hold money now.
+    const unknown = 'Futures COIN-M nicht erreichbar\\.$';
     await earn.waitFor();
-    await page.getByText(new RegExp(`^⚠️ Mein bitget: (${futures}) nicht erreichbar ${moment}`)).waitFor();
+    await page
+      .getByText(new RegExp(`^⚠️ Mein bitget: (${futures}) nicht erreichbar ${moment} ${unknown}`))
+      .waitFor();
     await expectAccessible(page);
     await page.reload();
     await refresh();
