@@ -138,7 +138,8 @@ export class RateLimitLines {
   private async payOff(common: (cost: number) => Promise<void>): Promise<void> {
     if (this.isPaying) return;
     this.isPaying = true;
-    await common(0).catch(() => {});
+    // A program's own `throttle` may return nothing.
+    await Promise.resolve(common(0)).catch(() => {});
     this.isPaying = false;
   }
 

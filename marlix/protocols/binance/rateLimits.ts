@@ -7,17 +7,19 @@ import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 export function readingsApart(endpoints: RegExp) {
   const isAmong = ({ group, path }: PacedRequest) => endpoints.test(`${group} ${path}`);
   const isReading = (request: PacedRequest) => request.method === 'GET' && isAmong(request);
+  const isMarketData = (request: PacedRequest) => isReading(request) && request.group.includes('Public');
   const rateLimits: RateLimit[] = [
     {
       of: isReading,
       alsoCounts: (request) => request.method !== 'GET' && isAmong(request),
       weight: ({ method, cost }) => (method === 'GET' ? cost : cost / 2),
     },
-    { of: (request) => isReading(request) && request.group.includes('Public'), weight: 0, apart: true },
+    { of: isMarketData, weight: 0, apart: true },
   ];
   return {
     rateLimits,
     /** What is read of the account only follows the orders that were sent before: else it would not tell of them. */
-    commonCost: (cost?: number, request?: PacedRequest) => (request && isReading(request) ? 0 : cost),
+    commonCost: (cost?: number, request?: PacedRequest) =>
+      request && isReading(request) && !isMarketData(request) ? 0 : cost,
   };
 }

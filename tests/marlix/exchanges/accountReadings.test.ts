@@ -127,3 +127,13 @@ test.each<[id: keyof typeof exchanges, count: number, order: Call, readings: Cal
   expect(places('reading').filter((place) => place > last!)).toHaveLength(readings.length);
   expect(places('other').filter((place) => place < last!)).toHaveLength(others.length);
 });
+
+test('binanceusdm: a slower `rateLimit` holds for old trades, too', async () => {
+  const exchange: any = new binanceusdm({ enableRateLimit: true, rateLimit: 1000, apiKey: 'key' });
+  const left: number[] = [];
+  const start = Date.now();
+  exchange.fetch = async () => void left.push(Math.round((Date.now() - start) / 1000));
+  for (let sent = 0; sent < 3; sent++) void exchange.fapiPublicGetHistoricalTrades();
+  await vi.runAllTimersAsync();
+  expect(left).toEqual([0, 20, 40]);
+});
