@@ -43,9 +43,17 @@ export interface RateLimit {
   apart?: boolean;
 }
 
+/** The entry of `params` of a look at an order that has left already. Being a symbol, it is never sent. */
+const knownOrderMark = Symbol('known order');
+
+/** For the look that a change takes first: it need not follow the orders, or the change would wait for them twice. */
+export const knownOrderParams = { [knownOrderMark]: true };
+
+export const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrderMark] === true;
+
 /** There is room for all: what is read of the account only follows the orders, which may still wait in a later limit. */
 export const readsAfterOrders = (of: Choice): RateLimit => ({
-  of,
+  of: (request) => isAmong(of, request) && !looksAtKnownOrder(request),
   most: Infinity,
   per: 1,
   weight: ({ method }) => (method === 'GET' ? 0 : 1),
@@ -138,7 +146,8 @@ export class RateLimitLines {
   private async payOff(common: (cost: number) => Promise<void>): Promise<void> {
     if (this.isPaying) return;
     this.isPaying = true;
-    await common(0).catch(() => {});
+    // A program's own `throttle` may return nothing.
+    await Promise.resolve(common(0)).catch(() => {});
     this.isPaying = false;
   }
 

@@ -190,6 +190,15 @@ test("a program's own throttler needs `throttle` alone", async () => {
   expect(costs).toEqual([1]);
 });
 
+test("a program's own throttler may return nothing, also while a request waits in its own line", async () => {
+  const exchange = new paced({ enableRateLimit: true, rateLimits: [{ of, most: 1, per: 1000 }] });
+  Object.assign(exchange, { throttler: { throttle() {} } });
+  exchange.fetch = async () => 'answer';
+  const answers = Promise.all([exchange.request('book', 'rest'), exchange.request('book', 'rest')]);
+  await vi.runAllTimersAsync();
+  expect(await answers).toEqual(['answer', 'answer']);
+});
+
 test('a cancel of all markets waits for those before it alone, however many come after', async () => {
   const limits: RateLimit[] = [perMarket];
   const orders = ['A', 'B', 'A', 'B'].map((markets): [string, object] => ['POST order', { markets }]);

@@ -127,3 +127,33 @@ test.each<[id: keyof typeof exchanges, count: number, order: Call, readings: Cal
   expect(places('reading').filter((place) => place > last!)).toHaveLength(readings.length);
   expect(places('other').filter((place) => place < last!)).toHaveLength(others.length);
 });
+
+test.each([
+  ['aster', 20, 'fapiPrivatePostV3Order'],
+  ['bitrue', 110, 'spotV1PrivatePostOrder'],
+  ['blofin', 40, 'privatePostTradeOrder'],
+] as const)(
+  '%s: the look at an order that is to be changed does not follow the others',
+  async (id, count, place) => {
+    const exchange: any = new exchanges[id]({ enableRateLimit: true });
+    const left: string[] = [];
+    exchange.sign = (_path: string, _group: string, method: string) => ({ url: method });
+    exchange.fetch = async (method: string) => void left.push(method);
+    exchange.setMarkets([exchange.buildMarket({ id: 'AUSDT', baseId: 'A', quoteId: 'USDT' })]);
+    for (let sent = 0; sent < count; sent++) void exchange[place]();
+    exchange.editOrder('1', 'A/USDT', 'limit', 'buy', 1, 1).catch(() => {});
+    await vi.runAllTimersAsync();
+    expect(left.indexOf('GET')).toBeGreaterThan(0);
+    expect(left.indexOf('GET')).toBeLessThan(count);
+  },
+);
+
+test('binanceusdm: a slower `rateLimit` holds for old trades, too', async () => {
+  const exchange: any = new binanceusdm({ enableRateLimit: true, rateLimit: 1000, apiKey: 'key' });
+  const left: number[] = [];
+  const start = Date.now();
+  exchange.fetch = async () => void left.push(Math.round((Date.now() - start) / 1000));
+  for (let sent = 0; sent < 3; sent++) void exchange.fapiPublicGetHistoricalTrades();
+  await vi.runAllTimersAsync();
+  expect(left).toEqual([0, 20, 40]);
+});

@@ -7,6 +7,7 @@ import {
 } from '../../errors.ts';
 import type { Dict, Num, Order, OrderSide, OrderType, Str } from '../../records.ts';
 import { givenParameters } from '../../givenParameters.ts';
+import { knownOrderParams } from '../../rateLimits.ts';
 import { wasTurnedAway } from '../../refusals.ts';
 import { isDictionary } from '../../support/index.ts';
 import { harmlessParams } from '../transport/retries.ts';
@@ -348,7 +349,7 @@ export class ReplacedOrdersLink extends OrderParametersLink {
     clientOrderId: Str,
     query: Dict = {},
   ): Promise<Order | undefined> {
-    const params = { ...query, ...harmlessParams() };
+    const params = { ...query, ...harmlessParams(), ...(id && knownOrderParams) };
     if (this.offers('fetchOrder')) {
       return id
         ? this.fetchOrder(id, symbol, params)
