@@ -1,31 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import {
-  aster,
-  binancecoinm,
-  binanceusdm,
-  bitrue,
-  blofin,
-  bybit,
-  gate,
-  hyperliquid,
-  phemex,
-  woo,
-  woofipro,
-} from '../../../marlix/exchanges/index.ts';
+import * as registry from '../../../marlix/exchanges/index.ts';
 
-const exchanges = {
-  aster,
-  binancecoinm,
-  binanceusdm,
-  bitrue,
-  blofin,
-  bybit,
-  gate,
-  hyperliquid,
-  phemex,
-  woo,
-  woofipro,
-};
+const exchanges = { ...registry };
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -149,7 +125,7 @@ test.each([
 );
 
 test('binanceusdm: a slower `rateLimit` holds for old trades, too', async () => {
-  const exchange: any = new binanceusdm({ enableRateLimit: true, rateLimit: 1000, apiKey: 'key' });
+  const exchange: any = new exchanges.binanceusdm({ enableRateLimit: true, rateLimit: 1000, apiKey: 'key' });
   const left: number[] = [];
   const start = Date.now();
   exchange.fetch = async () => void left.push(Math.round((Date.now() - start) / 1000));
