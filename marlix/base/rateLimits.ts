@@ -27,6 +27,11 @@ export interface RateLimit {
   /** These requests count, too, but do not wait: what is read then leaves room for orders. */
   alsoCounts?: Choice;
   /**
+   * These requests first wait, at no cost, for those that stand in the common line: what is read of the account would else
+   * not tell of them. They leave from here. Without `apart`, they are still charged there, but do not wait for that.
+   */
+  afterCommon?: Choice;
+  /**
    * How much fits into `per` milliseconds. Alone, it is a cost, whose time follows `rateLimit`. Without both, requests go
    * one by one at `rateLimit`.
    */
@@ -50,6 +55,9 @@ const knownOrderMark = Symbol('known order');
 export const knownOrderParams = { [knownOrderMark]: true };
 
 export const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrderMark] === true;
+
+const isFollower = (limit: RateLimit | undefined, request: PacedRequest): boolean =>
+  isAmong(limit?.afterCommon, request) && isAmong(limit?.of, request) && !looksAtKnownOrder(request);
 
 /** There is room for all: what is read of the account only follows the orders, which may still wait in a later limit. */
 export const readsAfterOrders = (of: Choice): RateLimit => ({
@@ -77,8 +85,8 @@ export class RateLimitLines {
   private readonly lines: Map<string, Throttler>[];
   private readonly limits: RateLimit[];
   private readonly pace: CommonPace;
-  private isPaying = false;
   private waiting = 0;
+  private followers: Promise<void> | undefined;
 
   constructor(limits: RateLimit[], pace: CommonPace) {
     this.limits = limits;
@@ -86,8 +94,15 @@ export class RateLimitLines {
     this.lines = limits.map(() => new Map());
   }
 
-  /** Which limits hold the request; requests with the same ones stand in the same lines. */
-  placesOf(request: PacedRequest): number[] {
+  /** Requests with the same text stand in the same lines. */
+  nameOf(request: PacedRequest): string {
+    return this.placesOf(request)
+      .map((place) => `${place}${isFollower(this.limits[place], request)}`)
+      .join();
+  }
+
+  /** Which limits hold the request. */
+  private placesOf(request: PacedRequest): number[] {
     const places: number[] = [];
     for (const [place, { of, alsoCounts, apart }] of this.limits.entries()) {
       if (isAmong(alsoCounts, request)) places.push(place);
@@ -98,17 +113,19 @@ export class RateLimitLines {
     return places;
   }
 
-  /** Resolves when the request has passed its own lines and, unless it stands apart, the common one. */
-  async pass(request: PacedRequest, common: (cost?: number) => Promise<void>): Promise<void> {
+  /** Resolves when the request has passed its own lines and, unless it leaves from there, the common one. */
+  async pass(request: PacedRequest, commonCost: number | undefined, common: () => Throttler): Promise<void> {
     const passage = new Passage();
     const places = this.placesOf(request);
     const last = this.limits[places.at(-1)!];
     const keepsPace = !this.pace.isSlowed || last?.most === undefined;
     const isApart = keepsPace && last?.apart && isAmong(last.of, request);
+    const leavesHere = isApart || (keepsPace && isFollower(last, request));
     try {
       for (const place of places) {
+        if (isFollower(this.limits[place], request) && !common().isFree) await this.follow(common);
         for (const turn of this.enter(place, request, passage)) {
-          if (!isApart) void this.payOff(common);
+          if (!leavesHere) this.payOff(common);
           this.waiting++;
           await turn;
           this.waiting--;
@@ -116,8 +133,11 @@ export class RateLimitLines {
       }
       passage.leaveLines();
       if (isApart) return;
-      await common();
-      if (this.waiting > 0) void this.payOff(common);
+      this.followers = undefined;
+      const turn = common().throttle(commonCost);
+      if (leavesHere) void Promise.resolve(turn).catch(() => {});
+      else await turn;
+      if (this.waiting > 0) this.payOff(common);
     } finally {
       passage.end();
     }
@@ -142,13 +162,20 @@ export class RateLimitLines {
     }
   }
 
-  /** While requests wait in their own lines, the last one of the common line is paid off. */
-  private async payOff(common: (cost: number) => Promise<void>): Promise<void> {
-    if (this.isPaying) return;
-    this.isPaying = true;
+  /**
+   * Resolves when those have left who stand in the common line now, and the last one is paid off. Until somebody else comes,
+   * all who follow share a place there: an order behind hundreds of them waits for one.
+   */
+  private follow(common: () => Throttler): Promise<void> {
     // A program's own `throttle` may return nothing.
-    await Promise.resolve(common(0)).catch(() => {});
-    this.isPaying = false;
+    return (this.followers ??= Promise.resolve(common().throttle(0)).finally(() => {
+      this.followers = undefined;
+    }));
+  }
+
+  /** While requests wait in their own lines, the last one of the common line is paid off. */
+  private payOff(common: () => Throttler): void {
+    this.follow(common).catch(() => {});
   }
 
   /** In the order of their names: else two batches would wait for each other for ever. */

@@ -120,6 +120,11 @@ export class Throttler {
     this.lastRefill = now;
   }
 
+  /** Nobody waits here, and nothing is owed. */
+  get isFree(): boolean {
+    return this.queue.length === 0 && this.hasRoom(0);
+  }
+
   /** Lets everybody go at once, for what they wait with is no longer wanted. */
   clear(): void {
     for (const { release } of this.queue.splice(0)) release();

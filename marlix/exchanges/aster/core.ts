@@ -2,7 +2,6 @@ import { baseCapabilities, capabilityNames, emulates, lacks, supports } from '..
 import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { NotSupported } from '../../base/errors.ts';
-import type { PacedRequest } from '../../base/rateLimits.ts';
 import type { Dict, Int, Market, MarketType, Str } from '../../base/records.ts';
 import { readingsApart } from '../../protocols/binance/rateLimits.ts';
 import { api, rateLimit } from './endpoints.ts';
@@ -13,7 +12,7 @@ export interface AsterApi extends Endpoints<typeof api> {}
 export class AsterApi extends EthereumExchange {}
 
 /** All of them, but an order may need to know first whether its builder is approved. */
-const readings = readingsApart(/^(?!fapiPrivate v3\/builder$)/);
+const rateLimits = [readingsApart(/^(?!fapiPrivate v3\/builder$)/)];
 
 const timeframes = '1m 3m 5m 15m 30m 1h 2h 4h 6h 8h 12h 1d 3d 1w 1M'.split(' ');
 
@@ -50,7 +49,7 @@ export class AsterCore extends AsterApi {
       name: 'Aster',
       countries: ['US'],
       rateLimit,
-      rateLimits: readings.rateLimits,
+      rateLimits,
       pro: true,
       dex: true,
       orderRules: {
@@ -110,10 +109,6 @@ export class AsterCore extends AsterApi {
       },
       exceptions: { exact: errorCodes, broad: {} },
     });
-  }
-
-  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
-    return super.throttle(readings.commonCost(cost, request), path, request);
   }
 
   override checkResponse(response: Dict, message: string) {

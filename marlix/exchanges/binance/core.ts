@@ -37,15 +37,13 @@ const FIVE_MINUTES = 300_000;
 /** Of the longer lists of funding rates, a hundred may go where 500 others would. */
 const fundingWeight = ({ params }: PacedRequest) => (safeNumber(params, 'limit', 0) > 200 ? 5 : 1);
 
-const readings = readingsApart(/^[fd]apiP/);
-
 /** What the exchange counts beside the weight of all requests, or so heavily that no order shall wait for it. */
 const rateLimits: RateLimit[] = [
   { of: /^GET sapi fiat\/orders$/, apart: true },
   { of: /^GET [fd]apiPublic historicalTrades$/, most: 6, per: 60_000, apart: true },
   { of: /^GET fapiPublic funding(Rate|Info)$/, most: 500, per: FIVE_MINUTES, weight: fundingWeight },
   { of: /^GET fapiData /, most: 1000, per: FIVE_MINUTES },
-  ...readings.rateLimits,
+  readingsApart(/^[fd]apiP/),
 ];
 
 /** Whose error table holds, by the first letters of a group's name; for all others that of spot. */
@@ -170,10 +168,6 @@ export class BinanceCore extends BinanceApi {
       );
     }
     super.enableDemoTrading(enabled);
-  }
-
-  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
-    return super.throttle(readings.commonCost(cost, request), path, request);
   }
 
   override nonce(): number {

@@ -7,7 +7,6 @@ import type { Dict, Str } from '../../base/records.ts';
 import { Passage, Throttler } from '../../base/throttler.ts';
 import {
   api,
-  commonCost,
   errorTexts,
   features,
   isReading,
@@ -143,10 +142,6 @@ export class HyperliquidCore extends HyperliquidApi {
     // The exchange allows 1,200 in all, orders among them.
     this.readThrottler = withinMinute(1140);
     this.listLengths = new Map();
-  }
-
-  override throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
-    return super.throttle(commonCost(cost, request), path, request);
   }
 
   /** What is read waits for further limits after its line. Orders count there from when they leave, but do not wait. */

@@ -44,14 +44,15 @@ export const weightAmongReadings = (request: PacedRequest): number => {
 
 /** What is read has a line of its own, at the usual pace. Orders count there, but do not wait. */
 export const rateLimits: RateLimit[] = [
-  { of: isReading, alsoCounts: (request) => !isReading(request), weight: weightAmongReadings },
-  // Market data, which are about no user.
-  { of: (request) => isReading(request) && request.params.user === undefined, weight: 0, apart: true },
+  {
+    of: isReading,
+    alsoCounts: (request) => !isReading(request),
+    // Market data are about no user.
+    afterCommon: ({ params }) => params.user !== undefined,
+    weight: weightAmongReadings,
+    apart: true,
+  },
 ];
-
-/** What is read of an account only follows the orders that were sent before: else it would not tell of them. */
-export const commonCost = (cost?: number, request?: PacedRequest) =>
-  request && isReading(request) ? 0 : cost;
 
 /** The lists that weigh one more for each so many records. */
 export const recordsPerWeight = {

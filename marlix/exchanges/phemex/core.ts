@@ -27,6 +27,7 @@ const postsWithQuery = new Set([
 
 /** What has to do with trading is counted apart; any other request costs 5. */
 const rateLimits: RateLimit[] = [
+  // Orders, and what is read of the account outside of their line; what is read within it follows them anyhow.
   readsAfterOrders(({ method, group, cost }) => group === 'private' && (method === 'GET') === (cost === 5)),
   { of: ({ group, cost }) => group === 'private' && cost !== 5, apart: true },
 ];

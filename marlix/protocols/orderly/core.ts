@@ -3,9 +3,9 @@ import { emulates, lacks, supports } from '../../base/capabilities.ts';
 import { EthereumExchange } from '../../base/chains/ethereum.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import type { SignedRequest } from '../../base/exchange/transport/requests.ts';
-import type { PacedRequest } from '../../base/rateLimits.ts';
+import type { PacedRequest, RateLimit } from '../../base/rateLimits.ts';
 import type { Dict } from '../../base/records.ts';
-import { commonCost, rateLimits } from '../woo/rateLimits.ts';
+import { commonCost, rateLimits as sharedLimits } from '../woo/rateLimits.ts';
 import { withRowRecords, type RowRecords } from '../woo/records.ts';
 import { isSuccess, timeframes } from '../woo/rowsAndAlgoOrders.ts';
 import { api } from './endpoints.ts';
@@ -26,6 +26,13 @@ const payments = { page: 100, ...anyRange };
 const KEY_PREFIX = 'ed25519:';
 
 const taggedPaths = new Set(['order', 'algo/order', 'batch-order']);
+
+const rateLimits: RateLimit[] = [
+  ...sharedLimits,
+  // In the common line they would wait unequally long, and then come too close together.
+  { of: /^POST v1 private algo\/order$/, most: 1, per: 1000, afterCommon: /./ },
+  { of: /^GET v1 private algo\/orders$/, most: 5, per: 1000, afterCommon: /./, apart: true },
+];
 
 /** First link: what all venues have in their description, signing and errors. */
 export class OrderlyCore extends OrderlyApi {

@@ -145,6 +145,24 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
       'order/later 2200',
     ],
   ],
+  [
+    'what follows the common line keeps its own pace after that, and no order waits for it',
+    [{ of: /^GET/, afterCommon: /account/, apart: true }],
+    [...times(2, 'POST order'), ...times(2, 'GET account'), ['GET book'], ['POST order/later']],
+    ['book 0', 'order 0', 'order 100', 'account 200', 'order/later 200', 'account 300'],
+  ],
+  [
+    'nor for hundreds that follow it together',
+    [{ of: /^GET/, most: 300, per: 1000, afterCommon: /./, apart: true }],
+    [['POST order'], ...times(300, 'GET account'), ['POST order/later']],
+    ['order 0', ...Array(300).fill('account 100'), 'order/later 100'],
+  ],
+  [
+    'who does not stand apart leaves from its own line, too, and the next one in the common line keeps its distance',
+    [{ of: /stop/, most: 1, per: 1000, afterCommon: /./ }],
+    [...times(2, 'POST stop'), ['POST order']],
+    ['stop 0', 'order 100', 'stop 1100'],
+  ],
 ])('%s', async (_, limits, requests, expected) => {
   expect(await departures(limits, requests)).toEqual(expected);
 });

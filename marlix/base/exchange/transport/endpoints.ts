@@ -121,12 +121,14 @@ export class EndpointsLink extends SetUpsLink {
   /** Resolves when a request of this cost may go. What is known of the request itself tells for which other limits it waits. */
   throttle(cost?: number, path?: string, request?: PacedRequest): Promise<void> {
     if (!request) return this.throttler.throttle(cost);
-    const common = (paid = cost) => {
+    const common = () => {
       // A program's own throttler may have nothing but `throttle`.
       this.throttler.payWhileIdle?.(REST_MS);
-      return this.throttler.throttle(paid);
+      return this.throttler;
     };
-    return this.rateLimits.length === 0 ? common() : this.rateLimitLines.pass(request, common);
+    return this.rateLimits.length === 0
+      ? common().throttle(cost)
+      : this.rateLimitLines.pass(request, cost, common);
   }
 
   calculateRateLimiterCost(

@@ -22,7 +22,7 @@ export class TurnsLink extends RetriesLink {
     const { cost, path, params } = request;
     const isWanted = wantedIn(params);
     if (!isWanted) return this.throttle(cost, path, request);
-    const line = String(this.rateLimitLines.placesOf(request));
+    const line = this.rateLimitLines.nameOf(request);
     const turn = (this.#patientLines.get(line) ?? Promise.resolve()).then(async () => {
       // While the last request is being paid off, one that comes later can still go first.
       if (isWanted()) await this.throttle(0, path, { ...request, looks: true });
