@@ -124,6 +124,32 @@ test.each([
   },
 );
 
+test.each([
+  ['aster', 20, 'fapiPrivatePostV3Order'],
+  ['bitrue', 110, 'spotV1PrivatePostOrder'],
+] as const)('%s: nor does the look after its cancel, if a client id names it', async (id, count, place) => {
+  const exchange: any = new exchanges[id]({ enableRateLimit: true });
+  const left: [method: string, time: number][] = [];
+  const placeOthers = () => {
+    for (let sent = 0; sent < count; sent++) void exchange[place]();
+  };
+  exchange.sign = (_path: string, _group: string, method: string) => ({ url: method });
+  exchange.fetch = async (method: string) => {
+    left.push([method, Date.now()]);
+    if (method === 'DELETE') placeOthers();
+    return { orderId: 1, status: left.some(([earlier]) => earlier === 'DELETE') ? 'CANCELED' : 'NEW' };
+  };
+  exchange.setMarkets([exchange.buildMarket({ id: 'AUSDT', baseId: 'A', quoteId: 'USDT' })]);
+  placeOthers();
+  exchange.editOrderWithClientOrderId('mine', 'A/USDT', 'limit', 'buy', 1, 1).catch(() => {});
+  await vi.runAllTimersAsync();
+  const looks = left.filter(([method]) => method === 'GET');
+  const [, cancelled] = left.find(([method]) => method === 'DELETE')!;
+  expect(looks).toHaveLength(2);
+  expect(left.indexOf(looks[0]!)).toBe(count);
+  expect(looks[1]![1] - cancelled).toBeLessThan(5000);
+});
+
 test('binanceusdm: a slower `rateLimit` holds for old trades, too', async () => {
   const exchange: any = new exchanges.binanceusdm({ enableRateLimit: true, rateLimit: 1000, apiKey: 'key' });
   const left: number[] = [];

@@ -146,7 +146,8 @@ export class ReplacedOrdersLink extends OrderParametersLink {
   private async requireCancel(methodName: string, id: string, symbol: string, clientOrderId?: Str) {
     if (!this.offers('fetchOrder')) return;
     const name = id || clientOrderId!;
-    const lookUp = () => this.lookUpOrder(id, symbol, clientOrderId);
+    // Its cancel has left, so it has, too.
+    const lookUp = () => this.lookUpOrder(id, symbol, clientOrderId, knownOrderParams);
     const pausesMs = [250, 250, 500, 1000, 1000, 0];
     const end = this.milliseconds() + pausesMs.reduce((sum, ms) => sum + ms);
     let answer: Order | OperationFailed | undefined;
