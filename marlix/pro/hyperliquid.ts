@@ -108,10 +108,10 @@ export class hyperliquid extends withChannelStreams(hyperliquidRest) {
     params: Dict,
   ): Promise<[Stream<'balance'>, Channel, Dict]> {
     await this.loadMarkets();
-    const [user, afterUser] = this.handlePublicAddress(methodName, params);
-    const [type, afterType] = this.handleMarketTypeAndParams(methodName, undefined, afterUser);
-    const { enableUnifiedMargin, ...rest } = afterType;
-    const isUnified = !rest.dex && (await this.isUnifiedUser(methodName, user, afterType));
+    const [type, afterType] = this.handleMarketTypeAndParams(methodName, undefined, params);
+    const [user, afterUser] = this.handlePublicAddress(methodName, afterType);
+    const { enableUnifiedMargin, ...rest } = afterUser;
+    const isUnified = !rest.dex && (await this.isUnifiedUser(methodName, user, afterUser));
     if (rest.dex || (type !== 'spot' && !isUnified)) {
       return ['balance/swap', userChannel({ type: 'clearinghouseState', user, dex: rest.dex }), rest];
     }

@@ -307,7 +307,7 @@ export class bitteam extends BitteamApi {
   ) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const query = this.refuseUnreadParameters('createOrder', params);
+    const query = this.refuseUnreadParameters('createOrder', this.withoutMarketType(params));
     const isLimit = type === 'limit';
     if (!isLimit) this.refuseUnsentPrice('createOrder', type, price);
     else if (!this.valueIsDefined(price)) {
@@ -357,20 +357,23 @@ export class bitteam extends BitteamApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = { type: 'all', pair: market?.id, limit };
-    const response = await this.privateGetTradeApiMarlixOrdersOfUser({ ...request, ...params });
+    const response = await this.privateGetTradeApiMarlixOrdersOfUser({
+      ...request,
+      ...this.withoutMarketType(params),
+    });
     return this.parseOrders(this.safeList(response.result, 'orders'), market, since, limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { type: 'active', ...params });
+    return this.fetchOrders(symbol, since, limit, { type: 'active', ...this.withoutMarketType(params) });
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { type: 'closed', ...params });
+    return this.fetchOrders(symbol, since, limit, { type: 'closed', ...this.withoutMarketType(params) });
   }
 
   override async fetchCanceledOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { type: 'cancelled', ...params });
+    return this.fetchOrders(symbol, since, limit, { type: 'cancelled', ...this.withoutMarketType(params) });
   }
 
   parseOrderStatus(status: Str): Str {

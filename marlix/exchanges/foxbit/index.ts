@@ -369,7 +369,7 @@ export class foxbit extends FoxbitApi {
       ...this.sizeOfOrder('createOrder', symbol, ownType, amount),
       price: isLimit ? this.priceToPrecision(symbol, price) : undefined,
       client_order_id: this.safeText(terms, 'clientOrderId'),
-      ...this.refuseUnreadParameters('createOrder', rest),
+      ...this.refuseUnreadParameters('createOrder', this.withoutMarketType(rest)),
     };
   }
 
@@ -439,7 +439,7 @@ export class foxbit extends FoxbitApi {
   override async cancelOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     const request = { id: this.orderIdAsNumber('cancelOrder', id), type: 'ID' };
-    const response = await this.v3PrivatePutOrdersCancel({ ...request, ...params });
+    const response = await this.v3PrivatePutOrdersCancel({ ...request, ...this.withoutMarketType(params) });
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data)), 'cancelOrder');
   }
 
@@ -447,7 +447,11 @@ export class foxbit extends FoxbitApi {
     await this.loadMarkets();
     const market = this.marketOrNull(symbol);
     const request = { type: market ? 'MARKET' : 'ALL', market_symbol: market?.id };
-    return [this.safeOrder({ info: await this.v3PrivatePutOrdersCancel({ ...request, ...params }) })];
+    return [
+      this.safeOrder({
+        info: await this.v3PrivatePutOrdersCancel({ ...request, ...this.withoutMarketType(params) }),
+      }),
+    ];
   }
 
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {

@@ -10,9 +10,9 @@ export class HyperliquidBalance extends HyperliquidMarketData {
   override async fetchBalance(params: Dict = {}) {
     const namesUser = this.safeString2(params, 'user', 'address') !== undefined;
     const forceFetch = namesUser && params.enableUnifiedMargin === undefined;
-    const [user, afterUser] = this.handlePublicAddress('fetchBalance', params);
-    const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, afterUser);
-    const [marginMode, rest] = this.handleMarginModeAndParams('fetchBalance', afterType);
+    const [type, afterType] = this.handleMarketTypeAndParams('fetchBalance', undefined, params);
+    const [user, afterUser] = this.handlePublicAddress('fetchBalance', afterType);
+    const [marginMode, rest] = this.handleMarginModeAndParams('fetchBalance', afterUser);
     const isOfDex = this.safeString(rest, 'dex') !== undefined;
     // Whoever names one of them gets it from every kind of account.
     const isSure = isOfDex || type === 'spot';

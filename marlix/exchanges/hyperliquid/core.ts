@@ -101,9 +101,10 @@ export class HyperliquidCore extends HyperliquidApi {
     return this.milliseconds();
   }
 
-  /** The user whom a query is about: `address`, `user` or `subAccountAddress`, else the own wallet. */
+  /** The user whom a query is about: `address`, `user` or `subAccountAddress`, else the own wallet; and its own terms. */
   handlePublicAddress(methodName: string, params: Dict): [address: string, params: Dict] {
-    const [user, rest] = this.handleOptionAndParams2(params, methodName, 'user', 'subAccountAddress');
+    const terms = this.withoutMarketType(params);
+    const [user, rest] = this.handleOptionAndParams2(terms, methodName, 'user', 'subAccountAddress');
     const [named, query] = this.handleOptionAndParams(rest, methodName, 'address', user);
     const address = named || this.walletAddress;
     if (address) return [address, query];

@@ -21,7 +21,10 @@ const FILLED_PAGE = 0.9 * RANGE_PAGE;
 /** Funding, which is paid every hour, and open interest. */
 export class HyperliquidDerivatives extends HyperliquidPositions {
   override async fetchFundingRates(symbols?: Strings, params: Dict = {}) {
-    const response = await this.publicPostInfo({ type: 'metaAndAssetCtxs', ...params });
+    const response = await this.publicPostInfo({
+      type: 'metaAndAssetCtxs',
+      ...this.withoutMarketType(params),
+    });
     return this.parseFundingRates(this.perpetualsOf(response), symbols);
   }
 
@@ -42,7 +45,7 @@ export class HyperliquidDerivatives extends HyperliquidPositions {
     const until = this.safeInteger2(params, 'until', 'till') ?? this.milliseconds();
     const startTime = since ?? until - (limit ?? 500) * HOUR_MS;
     const terms = { type: 'fundingHistory', coin: market.baseName, startTime };
-    const [request, query] = this.handleUntilOption('endTime', terms, params);
+    const [request, query] = this.handleUntilOption('endTime', terms, this.withoutMarketType(params));
     const response = await this.publicPostInfo({ ...request, ...query });
     return this.parseFundingRateHistories(response, market, since, limit);
   }

@@ -14,7 +14,7 @@ import { HyperliquidMarkets } from './markets.ts';
 /** Status, books, tickers, candles and fills. */
 export class HyperliquidMarketData extends HyperliquidMarkets {
   override async fetchStatus(params: Dict = {}): Promise<ExchangeStatus> {
-    const response = await this.publicPostInfo({ type: 'exchangeStatus', ...params });
+    const response = await this.publicPostInfo({ type: 'exchangeStatus', ...this.withoutMarketType(params) });
     return {
       status: this.safeValue(response, 'specialStatuses') === undefined ? 'ok' : 'maintenance',
       updated: this.safeInteger(response, 'time'),
@@ -25,13 +25,20 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
   }
 
   override async fetchTime(params: Dict = {}) {
-    return this.safeInteger(await this.publicPostInfo({ type: 'exchangeStatus', ...params }), 'time');
+    return this.safeInteger(
+      await this.publicPostInfo({ type: 'exchangeStatus', ...this.withoutMarketType(params) }),
+      'time',
+    );
   }
 
   override async fetchOrderBook(symbol: string, limit?: Int, params: Dict = {}) {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.publicPostInfo({ type: 'l2Book', coin: this.coinOf(market), ...params });
+    const response = await this.publicPostInfo({
+      type: 'l2Book',
+      coin: this.coinOf(market),
+      ...this.withoutMarketType(params),
+    });
     const timestamp = this.safeInteger(response, 'time');
     return this.parseOrderBook(response.levels, market.symbol, timestamp, 0, 1, 'px', 'sz');
   }
@@ -84,7 +91,11 @@ export class HyperliquidMarketData extends HyperliquidMarkets {
       startTime: since ?? Math.max(0, endTime - span),
       endTime,
     };
-    const response = await this.publicPostInfo({ type: 'candleSnapshot', req, ...query });
+    const response = await this.publicPostInfo({
+      type: 'candleSnapshot',
+      req,
+      ...this.withoutMarketType(query),
+    });
     return this.parseOHLCVs(response, market, timeframe, since, limit);
   }
 

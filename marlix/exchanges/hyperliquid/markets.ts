@@ -20,7 +20,7 @@ const loaders = { spot: 'fetchSpotMarkets', swap: 'fetchSwapMarkets', hip3: 'fet
 export class HyperliquidMarkets extends HyperliquidAccount {
   override async fetchCurrencies(params: Dict = {}) {
     if (this.checkRequiredCredentials(false)) await this.initializeClient();
-    const response = await this.publicPostInfo({ type: 'spotMeta', ...params });
+    const response = await this.publicPostInfo({ type: 'spotMeta', ...this.withoutMarketType(params) });
     this.options.cachedCurrenciesById = {};
     return this.parseCurrencies(response.tokens);
   }
@@ -47,7 +47,8 @@ export class HyperliquidMarkets extends HyperliquidAccount {
   override async fetchMarkets(params: Dict = {}) {
     const types: (keyof typeof loaders)[] = this.safeList(this.options.fetchMarkets, 'types', []);
     const known = types.filter((type) => Object.hasOwn(loaders, type));
-    return (await Promise.all(known.map((type) => this[loaders[type]](params)))).flat();
+    const query = this.withoutMarketType(params);
+    return (await Promise.all(known.map((type) => this[loaders[type]](query)))).flat();
   }
 
   async fetchSwapMarkets(params: Dict = {}): Promise<Market[]> {

@@ -122,6 +122,21 @@ testAdapter(bitteam, credentials, markets, {
     },
     returns: [{ type: 'withdrawal', status: 'ok', amount: 123.45, currency: 'USDT', network: 'TRC20' }],
   },
+  'our word for a kind of market does not replace the type of an order or of a list': {
+    call: async (exchange) => [
+      await exchange.createOrder('ETH/USDT', 'limit', 'sell', 1, 100, { type: 'spot' }),
+      await exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'spot' }),
+      await exchange.fetchOrders(undefined, undefined, undefined, { type: 'closed' }),
+    ],
+    dialogue: {
+      'POST /trade/api/marlix/ordercreate': reply({
+        expects: { body: /"type":"limit"/ },
+        body: { result: { id: 8 } },
+      }),
+      'GET /trade/api/marlix/ordersOfUser?type=active&limit=100': { result: { orders: [] } },
+      'GET /trade/api/marlix/ordersOfUser?type=closed': { result: { orders: [] } },
+    },
+  },
   'an order that is not there is named in the error': {
     call: (exchange) => exchange.fetchOrder('8'),
     dialogue: { 'GET /trade/api/marlix/order/8': reply({ status: 404, body: { ok: false } }) },

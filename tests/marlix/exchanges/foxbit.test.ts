@@ -64,6 +64,17 @@ testAdapter(foxbit, credentials, markets, {
     headers: signed(`POST/rest/v3/orders${orderBody}`),
     returns: { id: '7', symbol: 'USDT/BRL' },
   },
+  'our word for a kind of market does not replace the type of an order or of a cancel': {
+    call: async (exchange) => [
+      await exchange.createOrder('USDT/BRL', 'limit', 'buy', 2, 10, { type: 'spot' }),
+      await exchange.cancelAllOrders(undefined, { type: 'spot' }),
+    ],
+    dialogue: {
+      'POST /rest/v3/orders': reply({ expects: { body: /"type":"LIMIT"/ }, body: { id: 7 } }),
+      'PUT /rest/v3/orders/cancel': {},
+    },
+    body: { type: 'ALL' },
+  },
   'a type that waits needs a trigger': {
     call: (exchange) => exchange.createOrder('USDT/BRL', 'stop_limit', 'buy', 2, 10),
     dialogue: {},

@@ -514,6 +514,23 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
     },
     returns: [{ USDC: { total: 14.6 } }, { USDC: { total: 100 } }],
   },
+  'our word for a kind of market does not replace what is asked for, and the own words do': {
+    call: async (exchange) => [
+      await exchange.fetchPositions(undefined, { type: 'swap' }),
+      await exchange.fetchMyTrades(undefined, undefined, undefined, { type: 'spot' }),
+      await exchange.fetchOrderBook(eth, undefined, { type: 'swap' }),
+      await exchange.fetchOpenOrders(undefined, undefined, undefined, { type: 'openOrders' }),
+    ],
+    dialogue: {
+      'POST /info': inTurn(
+        asked({ type: 'clearinghouseState', user: wallet.walletAddress }, { assetPositions: [] }),
+        asked({ type: 'userFills', user: wallet.walletAddress }, []),
+        asked({ type: 'l2Book', coin: 'ETH' }, { levels: [[], []] }),
+        asked({ type: 'openOrders', user: wallet.walletAddress }, []),
+      ),
+    },
+    returns: [[], [], { bids: [] }, []],
+  },
   'a fee holds that of the builder; spot markets have rates of their own': {
     call: async (exchange) => [
       await exchange.fetchMyTrades(eth),

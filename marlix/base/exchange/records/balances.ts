@@ -3,9 +3,9 @@ import { Precise } from '../../precise.ts';
 import type { BalanceEntry, Balance, Dict, Num, Str } from '../../records.ts';
 import { pageError } from '../../refusals.ts';
 import { withDatetimes } from '../../support/completion.ts';
+import { typesOfMarkets } from '../setup/settings.ts';
 import { OrdersLink } from './orders.ts';
 
-const typesOfMarkets = new Set(['spot', 'margin', 'swap', 'future', 'option', 'linear', 'inverse']);
 const notCurrencies = new Set(['info', 'timestamp', 'datetime', 'free', 'used', 'total', 'debt']);
 
 /** Completes balances. */

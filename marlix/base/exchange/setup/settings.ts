@@ -15,6 +15,9 @@ interface MethodChoice<Name> {
   refusal?: string;
 }
 
+/** Our words for what is traded where. */
+export const typesOfMarkets = new Set(['spot', 'margin', 'swap', 'future', 'option', 'linear', 'inverse']);
+
 const symbolRequired = new Set(['createOrder', 'createOrders', 'fetchOHLCV']);
 
 /** Reads settings: a call's params, then the option of the operation, then the instance's options. */
@@ -125,6 +128,14 @@ export class SettingsLink extends DescriptionLink {
     const ofMethod = this.safeValue(this.options, methodName);
     const type = typeof ofMethod === 'string' ? ofMethod : this.safeString2(ofMethod, 'defaultType', 'type');
     return [type ?? this.safeString2(this.options, 'defaultType', 'type', 'spot'), rest];
+  }
+
+  /**
+   * For a request that has a `type` of its own: ours, with which one program asks all exchanges, must not replace it. The
+   * exchange's own words may.
+   */
+  protected withoutMarketType(params: Dict): Dict {
+    return typesOfMarkets.has(params.type) ? omit(params, 'type') : params;
   }
 
   handleSubTypeAndParams(
