@@ -1,6 +1,7 @@
 // Plain Node, as a user of the build: starts the server and asks it for the page.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readdirSync } from 'node:fs';
 
 const server = spawn(process.execPath, ['dist/server/index.js'], {
   env: { ...process.env, PORT: '0', HOST: '127.0.0.1' },
@@ -14,6 +15,9 @@ try {
   const script = /src="([^"]+\.js)"/.exec(text)?.[1] ?? '';
   const { status } = await fetch(new URL(script, address));
   if (!page.ok || !script || status !== 200) throw new Error(`The built page does not load: ${text}`);
+  // The next build would take the others away from a server that still runs.
+  const files = readdirSync('dist/server').filter((name) => name.endsWith('.js'));
+  if (files.length !== 1) throw new Error(`The server is in ${files.length} files in place of one.`);
   console.log(`The server answers at ${address}`);
 } finally {
   server.kill();

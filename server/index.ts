@@ -15,7 +15,7 @@ const server = createTalloraServer(settings);
 server.on('error', (error: NodeJS.ErrnoException) =>
   giveUp(
     error.code === 'EADDRINUSE'
-      ? `Port ${settings.port} is taken. Stop the other program, or set PORT in settings.env.`
+      ? `Port ${settings.port} is taken. An older Tallora there must be stopped first. For another program, set PORT in settings.env.`
       : error.message,
   ),
 );
