@@ -135,7 +135,7 @@ export class SettingsLink extends DescriptionLink {
    * exchange's own words may.
    */
   protected withoutMarketType(params: Dict): Dict {
-    return typesOfMarkets.has(params.type) ? omit(params, 'type') : params;
+    return typesOfMarkets.has(this.safeString(params, 'type', '')) ? omit(params, 'type') : params;
   }
 
   handleSubTypeAndParams(
