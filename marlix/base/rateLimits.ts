@@ -54,7 +54,7 @@ const knownOrderMark = Symbol('known order');
 /** For the look that a change takes first: it need not follow the orders, or the change would wait for them twice. */
 export const knownOrderParams = { [knownOrderMark]: true };
 
-export const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrderMark] === true;
+const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrderMark] === true;
 
 const isFollower = (limit: RateLimit | undefined, request: PacedRequest): boolean =>
   isAmong(limit?.afterCommon, request) && isAmong(limit?.of, request) && !looksAtKnownOrder(request);
@@ -85,8 +85,8 @@ export class RateLimitLines {
   private readonly lines: Map<string, Throttler>[];
   private readonly limits: RateLimit[];
   private readonly pace: CommonPace;
+  private isPaying = false;
   private waiting = 0;
-  private followers: Promise<void> | undefined;
 
   constructor(limits: RateLimit[], pace: CommonPace) {
     this.limits = limits;
@@ -120,12 +120,15 @@ export class RateLimitLines {
     const last = this.limits[places.at(-1)!];
     const keepsPace = !this.pace.isSlowed || last?.most === undefined;
     const isApart = keepsPace && last?.apart && isAmong(last.of, request);
-    const leavesHere = isApart || (keepsPace && isFollower(last, request));
     try {
       for (const place of places) {
-        if (isFollower(this.limits[place], request) && !common().isFree) await this.follow(common);
+        if (isFollower(this.limits[place], request)) {
+          const line = common();
+          const others = line.waitBehind ? line.waitBehind() : line.throttle(0);
+          if (others) await others;
+        }
         for (const turn of this.enter(place, request, passage)) {
-          if (!leavesHere) this.payOff(common);
+          if (!isApart) void this.payOff(common);
           this.waiting++;
           await turn;
           this.waiting--;
@@ -133,11 +136,12 @@ export class RateLimitLines {
       }
       passage.leaveLines();
       if (isApart) return;
-      this.followers = undefined;
-      const turn = common().throttle(commonCost);
-      if (leavesHere) void Promise.resolve(turn).catch(() => {});
-      else await turn;
-      if (this.waiting > 0) this.payOff(common);
+      const line = common();
+      const turn = line.throttle(commonCost);
+      const hasWaited = !last?.apart && isFollower(last, request);
+      // A program's own throttler has the last word.
+      if (!hasWaited || !line.waitBehind) await turn;
+      if (this.waiting > 0) void this.payOff(common);
     } finally {
       passage.end();
     }
@@ -162,20 +166,13 @@ export class RateLimitLines {
     }
   }
 
-  /**
-   * Resolves when those have left who stand in the common line now, and the last one is paid off. Until somebody else comes,
-   * all who follow share a place there: an order behind hundreds of them waits for one.
-   */
-  private follow(common: () => Throttler): Promise<void> {
-    // A program's own `throttle` may return nothing.
-    return (this.followers ??= Promise.resolve(common().throttle(0)).finally(() => {
-      this.followers = undefined;
-    }));
-  }
-
   /** While requests wait in their own lines, the last one of the common line is paid off. */
-  private payOff(common: () => Throttler): void {
-    this.follow(common).catch(() => {});
+  private async payOff(common: () => Throttler): Promise<void> {
+    if (this.isPaying) return;
+    this.isPaying = true;
+    // A program's own `throttle` may return nothing.
+    await Promise.resolve(common().throttle(0)).catch(() => {});
+    this.isPaying = false;
   }
 
   /** In the order of their names: else two batches would wait for each other for ever. */

@@ -56,6 +56,7 @@ export class Throttler {
   private admitted: { passage: { leftAt: number }; cost: number }[] = [];
   private lastRefill = 0;
   private endPause: (() => void) | undefined;
+  private placeBehind: Promise<void> | undefined;
 
   constructor(config: Partial<ThrottlerConfig>) {
     this.config = {
@@ -75,6 +76,7 @@ export class Throttler {
 
   /** Resolves when the request may go; the next one waits for so many milliseconds at least. */
   throttle(cost = this.config.cost, restMs = 0, passage?: Passage): Promise<void> {
+    this.placeBehind = undefined;
     return new Promise((release) => {
       this.queue.push({ release, cost, restMs, ...(passage && { passage }) });
       if (!this.running) void this.run();
@@ -120,15 +122,19 @@ export class Throttler {
     this.lastRefill = now;
   }
 
-  /** Nobody waits here, and nothing is owed. */
-  get isFree(): boolean {
-    return this.queue.length === 0 && this.hasRoom(0);
-  }
-
   /** Lets everybody go at once, for what they wait with is no longer wanted. */
   clear(): void {
     for (const { release } of this.queue.splice(0)) release();
     this.endPause?.();
+  }
+
+  /**
+   * Waits, at no cost, for those that stand here. Until somebody else comes, all who do so share a place: an order behind
+   * hundreds of them waits for one. Where nobody stands and nothing is owed, there is nothing to wait for.
+   */
+  waitBehind(): Promise<void> | undefined {
+    if (this.queue.length === 0 && this.hasRoom(0)) return undefined;
+    return (this.placeBehind ??= this.throttle(0));
   }
 
   /** A request that it counts has left. */

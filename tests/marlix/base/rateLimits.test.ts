@@ -154,8 +154,8 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
   [
     'nor for hundreds that follow it together',
     [{ of: /^GET/, most: 300, per: 1000, afterCommon: /./, apart: true }],
-    [['POST order'], ...times(300, 'GET account'), ['POST order/later']],
-    ['order 0', ...Array(300).fill('account 100'), 'order/later 100'],
+    [['POST order'], ...times(299, 'GET account'), ['POST order/later'], ['GET account/last']],
+    ['order 0', ...Array(299).fill('account 100'), 'order/later 100', 'account/last 200'],
   ],
   [
     'who does not stand apart leaves from its own line, too, and the next one in the common line keeps its distance',
@@ -233,6 +233,13 @@ test.each([{ rateLimit: 200 }, { tokenBucket: { refillRate: 1 / 200 } }])(
     expect(await departures(limits, requests, settings)).toEqual(['book 0', 'book 200', 'order 400']);
   },
 );
+
+test('with a slower pace, who follows the common line does not wait there once more', async () => {
+  const limits: RateLimit[] = [{ of: /stop/, most: 1, per: 1000, afterCommon: /./ }];
+  const requests = [...times(2, 'POST order'), ...times(1, 'POST stop'), ...times(2, 'POST order')];
+  const found = await departures(limits, requests, { rateLimit: 200 });
+  expect(found).toEqual(['order 0', 'order 200', 'stop 400', 'order 400', 'order 600']);
+});
 
 test('a slower pace makes no window longer, and a line without a figure stays apart, at that pace', async () => {
   const limits: RateLimit[] = [
