@@ -59,6 +59,14 @@ const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrd
 const isFollower = (limit: RateLimit | undefined, request: PacedRequest): boolean =>
   isAmong(limit?.afterCommon, request) && isAmong(limit?.of, request) && !looksAtKnownOrder(request);
 
+/** A program's own throttler may have nothing but `throttle`, and may refuse. */
+function placeBehind(line: Throttler): Promise<void> | undefined {
+  if (line.waitBehind) return line.waitBehind();
+  const place = Promise.resolve(line.throttle(0));
+  place.catch(() => {});
+  return place;
+}
+
 /** There is room for all: what is read of the account only follows the orders, which may still wait in a later limit. */
 export const readsAfterOrders = (of: Choice): RateLimit => ({
   of: (request) => isAmong(of, request) && !looksAtKnownOrder(request),
@@ -120,11 +128,13 @@ export class RateLimitLines {
     const last = this.limits[places.at(-1)!];
     const keepsPace = !this.pace.isSlowed || last?.most === undefined;
     const isApart = keepsPace && last?.apart && isAmong(last.of, request);
+    const isCharged = !last?.apart && isFollower(last, request);
+    // An order's place is taken now, whatever else it waits for until then.
+    const ownPlace = isCharged ? placeBehind(common()) : undefined;
     try {
       for (const place of places) {
         if (isFollower(this.limits[place], request)) {
-          const line = common();
-          const others = line.waitBehind ? line.waitBehind() : line.throttle(0);
+          const others = isCharged ? ownPlace : placeBehind(common());
           if (others) await others;
         }
         for (const turn of this.enter(place, request, passage)) {
@@ -138,9 +148,8 @@ export class RateLimitLines {
       if (isApart) return;
       const line = common();
       const turn = line.throttle(commonCost);
-      const hasWaited = !last?.apart && isFollower(last, request);
       // A program's own throttler has the last word.
-      if (!hasWaited || !line.waitBehind) await turn;
+      if (!isCharged || !line.waitBehind) await turn;
       if (this.waiting > 0) void this.payOff(common);
     } finally {
       passage.end();

@@ -32,6 +32,12 @@ const rateLimits: RateLimit[] = [
   // In the common line they would wait unequally long, and then come too close together.
   { of: /^POST v1 private algo\/order$/, most: 1, per: 1000, afterCommon: /./ },
   { of: /^GET v1 private algo\/orders$/, most: 5, per: 1000, afterCommon: /./, apart: true },
+  // Cancels that wait for a stop come right behind it, at their pace, and before the next one.
+  {
+    of: /^(POST v1 private algo\/order|DELETE v1 private (algo\/client\/order|(algo\/)?orders))$/,
+    weight: (request) => commonCost(request.cost, request)!,
+    afterCommon: /./,
+  },
 ];
 
 /** First link: what all venues have in their description, signing and errors. */

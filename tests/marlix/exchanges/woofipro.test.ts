@@ -472,7 +472,8 @@ testAdapter(woofipro, credentials, markets, {
   },
 });
 
-test('a stop that waits keeps no other order waiting, and a cancel that may be for it comes after it', async () => {
+/** When each request leaves, in steps of 50 ms. */
+async function departures(send: (exchange: woofipro) => void) {
   vi.useFakeTimers();
   const start = Date.now();
   const left: string[] = [];
@@ -480,15 +481,21 @@ test('a stop that waits keeps no other order waiting, and a cancel that may be f
     void left.push(
       `${method} ${new URL(url).pathname.slice(4)} ${Math.floor((Date.now() - start) / 50) * 50}`,
     );
-  const exchange = new woofipro({ ...credentials, fetch });
-  void exchange.v1PrivatePostAlgoOrder();
-  void exchange.v1PrivatePostAlgoOrder();
-  void exchange.v1PrivateDeleteAlgoOrders();
-  void exchange.v1PrivateDeleteAlgoClientOrder({ client_order_id: 'stop' });
-  void exchange.v1PrivateDeleteAlgoOrder({ order_id: '1' });
-  void exchange.v1PrivatePostOrder();
+  send(new woofipro({ ...credentials, fetch }));
   await vi.runAllTimersAsync();
   vi.useRealTimers();
+  return left;
+}
+
+test('a stop that waits keeps no other order waiting, and a cancel that may be for it comes after it', async () => {
+  const left = await departures((exchange) => {
+    void exchange.v1PrivatePostAlgoOrder();
+    void exchange.v1PrivatePostAlgoOrder();
+    void exchange.v1PrivateDeleteAlgoOrders();
+    void exchange.v1PrivateDeleteAlgoClientOrder({ client_order_id: 'stop' });
+    void exchange.v1PrivateDeleteAlgoOrder({ order_id: '1' });
+    void exchange.v1PrivatePostOrder();
+  });
   expect(left).toEqual([
     'POST algo/order 0',
     'DELETE algo/order 100',
@@ -497,4 +504,25 @@ test('a stop that waits keeps no other order waiting, and a cancel that may be f
     'DELETE algo/orders 1200',
     'DELETE algo/client/order 1400',
   ]);
+});
+
+test('behind other orders, a cancel comes right after the stop, and lists hold up no order', async () => {
+  const left = await departures((exchange) => {
+    const orders = () => {
+      for (let sent = 0; sent < 4; sent++) void exchange.v1PrivatePostOrder();
+    };
+    orders();
+    void exchange.v1PrivatePostAlgoOrder();
+    void exchange.v1PrivateDeleteAlgoOrders();
+    void exchange.v1PrivatePostAlgoOrder();
+    void exchange.v1PrivateGetAlgoOrders();
+    orders();
+  });
+  expect(left.filter((line) => !line.startsWith('POST order'))).toEqual([
+    'POST algo/order 400',
+    'DELETE algo/orders 500',
+    'POST algo/order 1500',
+    'GET algo/orders 1600',
+  ]);
+  expect(left.filter((line) => line.startsWith('POST order')).at(-1)).toBe('POST order 700');
 });
