@@ -28,7 +28,7 @@ export interface RateLimit {
   alsoCounts?: Choice;
   /**
    * These requests first wait, at no cost, for those that stand in the common line: what is read of the account would else
-   * not tell of them. They leave from here. Without `apart`, they are still charged there, but do not wait for that.
+   * not tell of them. They leave from here. Without `apart`, they are charged there when they leave.
    */
   afterCommon?: Choice;
   /**
@@ -59,13 +59,8 @@ const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrd
 const isFollower = (limit: RateLimit | undefined, request: PacedRequest): boolean =>
   isAmong(limit?.afterCommon, request) && isAmong(limit?.of, request) && !looksAtKnownOrder(request);
 
-/** A program's own throttler may have nothing but `throttle`, and may refuse. */
-function placeBehind(line: Throttler): Promise<void> | undefined {
-  if (line.waitBehind) return line.waitBehind();
-  const place = Promise.resolve(line.throttle(0));
-  place.catch(() => {});
-  return place;
-}
+/** A program's own throttler, or its own `throttle`, has the last word. */
+const isOurs = (line: Throttler): boolean => line.throttle === Throttler.prototype.throttle;
 
 /** There is room for all: what is read of the account only follows the orders, which may still wait in a later limit. */
 export const readsAfterOrders = (of: Choice): RateLimit => ({
@@ -86,6 +81,9 @@ export interface CommonPace {
 
 /** Requests travel unequally fast: a tenth more time, and at most so many milliseconds, keeps them from meeting there. */
 const LONGEST_RESERVE = 1000;
+
+/** So many milliseconds later, the next one knows whether the last one has left: lines of the same pace differ by one or two. */
+const MOMENT = 5;
 
 /** The lines that an exchange's table of limits makes. */
 export class RateLimitLines {
@@ -122,19 +120,19 @@ export class RateLimitLines {
   }
 
   /** Resolves when the request has passed its own lines and, unless it leaves from there, the common one. */
-  async pass(request: PacedRequest, commonCost: number | undefined, common: () => Throttler): Promise<void> {
+  async pass(request: PacedRequest, common: () => Throttler, commonCost = request.cost): Promise<void> {
     const passage = new Passage();
     const places = this.placesOf(request);
     const last = this.limits[places.at(-1)!];
     const keepsPace = !this.pace.isSlowed || last?.most === undefined;
     const isApart = keepsPace && last?.apart && isAmong(last.of, request);
-    const isCharged = !last?.apart && isFollower(last, request);
+    const isCharged = !last?.apart && isFollower(last, request) && isOurs(common());
     // An order's place is taken now, whatever else it waits for until then.
-    const ownPlace = isCharged ? placeBehind(common()) : undefined;
+    const ownPlace = isCharged ? common().throttle(0, MOMENT) : undefined;
     try {
       for (const place of places) {
-        if (isFollower(this.limits[place], request)) {
-          const others = isCharged ? ownPlace : placeBehind(common());
+        if ((isApart || isCharged) && isFollower(this.limits[place], request)) {
+          const others = ownPlace ?? (isOurs(common()) ? common().waitBehind() : common().throttle(0));
           if (others) await others;
         }
         for (const turn of this.enter(place, request, passage)) {
@@ -146,10 +144,8 @@ export class RateLimitLines {
       }
       passage.leaveLines();
       if (isApart) return;
-      const line = common();
-      const turn = line.throttle(commonCost);
-      // A program's own throttler has the last word.
-      if (!isCharged || !line.waitBehind) await turn;
+      if (isCharged) common().count(commonCost, passage);
+      else await common().throttle(commonCost);
       if (this.waiting > 0) void this.payOff(common);
     } finally {
       passage.end();

@@ -96,6 +96,8 @@ export class Throttler {
   /** Takes room without waiting for it. */
   count(cost: number, passage: Passage): void {
     passage.lines.push(this);
+    // The debt begins now, whenever somebody has waited here last.
+    this.payWhileIdle();
     // Else nobody would clear away what has left the window.
     this.hasRoom(cost);
     this.admit(cost, passage);

@@ -34,7 +34,7 @@ const rateLimits: RateLimit[] = [
   { of: /^GET v1 private algo\/orders$/, most: 5, per: 1000, afterCommon: /./, apart: true },
   // Cancels that wait for a stop come right behind it, at their pace, and before the next one.
   {
-    of: /^(POST v1 private algo\/order|DELETE v1 private (algo\/client\/order|(algo\/)?orders))$/,
+    of: /^((POST|PUT) v1 private algo\/order|DELETE v1 private (algo\/client\/order|(algo\/)?orders))$/,
     weight: (request) => commonCost(request.cost, request)!,
     afterCommon: /./,
   },

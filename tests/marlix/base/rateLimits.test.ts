@@ -217,6 +217,18 @@ test("a program's own throttler may return nothing, also while a request waits i
   expect(await answers).toEqual(['answer', 'answer']);
 });
 
+test('who replaces the `throttle` of our throttler may refuse what would leave from a line of its own', async () => {
+  const exchange = new paced({
+    enableRateLimit: true,
+    rateLimits: [{ of: /stop/, most: 1, per: 1000, afterCommon: /./ }],
+  });
+  exchange.throttler.throttle = async () => {
+    throw new Error('closed');
+  };
+  exchange.fetch = async () => 'answer';
+  await expect(exchange.request('stop', 'rest', 'POST')).rejects.toThrow('closed');
+});
+
 test('a cancel of all markets waits for those before it alone, however many come after', async () => {
   const limits: RateLimit[] = [perMarket];
   const orders = ['A', 'B', 'A', 'B'].map((markets): [string, object] => ['POST order', { markets }]);
@@ -238,7 +250,7 @@ test('with a slower pace, who follows the common line does not wait there once m
   const limits: RateLimit[] = [{ of: /stop/, most: 1, per: 1000, afterCommon: /./ }];
   const requests = [...times(2, 'POST order'), ...times(1, 'POST stop'), ...times(2, 'POST order')];
   const found = await departures(limits, requests, { rateLimit: 200 });
-  expect(found).toEqual(['order 0', 'order 200', 'stop 400', 'order 400', 'order 600']);
+  expect(found).toEqual(['order 0', 'order 200', 'stop 400', 'order 600', 'order 800']);
 });
 
 test('a slower pace makes no window longer, and a line without a figure stays apart, at that pace', async () => {

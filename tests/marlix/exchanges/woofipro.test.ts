@@ -506,6 +506,24 @@ test('a stop that waits keeps no other order waiting, and a cancel that may be f
   ]);
 });
 
+test('a cancel that has no stop to wait for keeps its place and its distance among the orders', async () => {
+  const left = await departures((exchange) => {
+    for (let sent = 0; sent < 2; sent++) {
+      void exchange.v1PrivateDeleteOrders();
+      void exchange.v1PrivateDeleteAlgoOrders();
+      void exchange.v1PrivatePostOrder();
+    }
+  });
+  expect(left).toEqual([
+    'DELETE orders 0',
+    'DELETE algo/orders 100',
+    'POST order 300',
+    'DELETE orders 400',
+    'DELETE algo/orders 500',
+    'POST order 700',
+  ]);
+});
+
 test('behind other orders, a cancel comes right after the stop, and lists hold up no order', async () => {
   const left = await departures((exchange) => {
     const orders = () => {
@@ -524,5 +542,5 @@ test('behind other orders, a cancel comes right after the stop, and lists hold u
     'POST algo/order 1500',
     'GET algo/orders 1600',
   ]);
-  expect(left.filter((line) => line.startsWith('POST order')).at(-1)).toBe('POST order 700');
+  expect(left.filter((line) => line.startsWith('POST order')).at(-1)).toBe('POST order 1000');
 });

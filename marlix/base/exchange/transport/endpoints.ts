@@ -128,7 +128,7 @@ export class EndpointsLink extends SetUpsLink {
     };
     return this.rateLimits.length === 0
       ? common().throttle(cost)
-      : this.rateLimitLines.pass(request, cost, common);
+      : this.rateLimitLines.pass(request, common, cost);
   }
 
   calculateRateLimiterCost(
