@@ -82,8 +82,14 @@ export interface CommonPace {
 /** Requests travel unequally fast: a tenth more time, and at most so many milliseconds, keeps them from meeting there. */
 const LONGEST_RESERVE = 1000;
 
-/** So many milliseconds later, the next one knows whether the last one has left: lines of the same pace differ by one or two. */
+/** So many milliseconds later, a request has left if it may: lines of the same pace differ by one or two. */
 const MOMENT = 5;
+
+/** Waits for those that stand in the common line. Only what changes orders needs a place for itself there. */
+function placeBehind(line: Throttler, { method }: PacedRequest): Promise<void> | undefined {
+  if (!isOurs(line)) return line.throttle(0);
+  return method === 'PUT' || method === 'DELETE' ? line.throttle(0, MOMENT) : line.waitBehind();
+}
 
 /** The lines that an exchange's table of limits makes. */
 export class RateLimitLines {
@@ -127,12 +133,12 @@ export class RateLimitLines {
     const keepsPace = !this.pace.isSlowed || last?.most === undefined;
     const isApart = keepsPace && last?.apart && isAmong(last.of, request);
     const isCharged = !last?.apart && isFollower(last, request) && isOurs(common());
-    // An order's place is taken now, whatever else it waits for until then.
-    const ownPlace = isCharged ? common().throttle(0, MOMENT) : undefined;
+    // The place is taken now, whatever else the request waits for until then.
+    const ownPlace = isCharged ? placeBehind(common(), request) : undefined;
     try {
       for (const place of places) {
         if ((isApart || isCharged) && isFollower(this.limits[place], request)) {
-          const others = ownPlace ?? (isOurs(common()) ? common().waitBehind() : common().throttle(0));
+          const others = isCharged ? ownPlace : placeBehind(common(), request);
           if (others) await others;
         }
         for (const turn of this.enter(place, request, passage)) {

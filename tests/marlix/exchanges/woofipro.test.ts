@@ -506,6 +506,21 @@ test('a stop that waits keeps no other order waiting, and a cancel that may be f
   ]);
 });
 
+test('many stops that wait hold up no order, and leave the distances as they are', async () => {
+  const left = await departures((exchange) => {
+    for (let sent = 0; sent < 40; sent++) void exchange.v1PrivatePostAlgoOrder();
+    void exchange.v1PrivatePostOrder();
+    void exchange.v1PrivateDeleteOrder({ order_id: '1' });
+    void exchange.v1PrivatePostOrder();
+  });
+  expect(left.slice(0, 4)).toEqual([
+    'POST algo/order 0',
+    'POST order 100',
+    'DELETE order 200',
+    'POST order 300',
+  ]);
+});
+
 test('a cancel that has no stop to wait for keeps its place and its distance among the orders', async () => {
   const left = await departures((exchange) => {
     for (let sent = 0; sent < 2; sent++) {
