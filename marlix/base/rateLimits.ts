@@ -51,7 +51,7 @@ export interface RateLimit {
 /** The entry of `params` of a look at an order that has left already. Being a symbol, it is never sent. */
 const knownOrderMark = Symbol('known order');
 
-/** For the look that a change takes first: it need not follow the orders, or the change would wait for them twice. */
+/** For the looks that a change takes at its old order: they need not follow the others, or it would wait for them twice. */
 export const knownOrderParams = { [knownOrderMark]: true };
 
 const looksAtKnownOrder = ({ params }: PacedRequest): boolean => params[knownOrderMark] === true;

@@ -101,7 +101,10 @@ export class HyperliquidCore extends HyperliquidApi {
     return this.milliseconds();
   }
 
-  /** The user whom a query is about: `address`, `user` or `subAccountAddress`, else the own wallet; and its own terms. */
+  /**
+   * The user whom a query is about: `address`, `user` or `subAccountAddress`, else the own wallet. The other parameters come
+   * without our word for a kind of market.
+   */
   handlePublicAddress(methodName: string, params: Dict): [address: string, params: Dict] {
     const terms = this.withoutMarketType(params);
     const [user, rest] = this.handleOptionAndParams2(terms, methodName, 'user', 'subAccountAddress');

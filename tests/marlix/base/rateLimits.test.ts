@@ -246,6 +246,21 @@ test.each([{ rateLimit: 200 }, { tokenBucket: { refillRate: 1 / 200 } }])(
   },
 );
 
+test('an order keeps its distance from one that has just left its own line, however long nobody has waited', async () => {
+  const rateLimits: RateLimit[] = [{ of: /stop/, most: 1, per: 1000, afterCommon: /./ }];
+  const exchange = new paced({ enableRateLimit: true, rateLimits });
+  const left: number[] = [];
+  exchange.fetch = async () => void left.push(Date.now() - start);
+  await vi.advanceTimersByTimeAsync(60_000);
+  const start = Date.now();
+  void exchange.request('stop', 'rest', 'POST');
+  void exchange.request('stop', 'rest', 'POST');
+  await vi.advanceTimersByTimeAsync(1105);
+  void exchange.request('order', 'rest', 'POST');
+  await vi.runAllTimersAsync();
+  expect(left.map((time) => Math.floor(time / 50) * 50)).toEqual([0, 1100, 1200]);
+});
+
 test('with a slower pace, who follows the common line does not wait there once more', async () => {
   const limits: RateLimit[] = [{ of: /stop/, most: 1, per: 1000, afterCommon: /./ }];
   const requests = [...times(2, 'POST order'), ...times(1, 'POST stop'), ...times(2, 'POST order')];
