@@ -135,13 +135,19 @@ export class RateLimitLines {
     const isCharged = !last?.apart && isFollower(last, request) && isOurs(common());
     // The place is taken now, whatever else the request waits for until then.
     const ownPlace = isCharged ? placeBehind(common(), request) : undefined;
+    let awaitsPlace = ownPlace !== undefined;
+    void ownPlace?.then(() => (awaitsPlace = false));
     try {
       for (const place of places) {
-        if ((isApart || isCharged) && isFollower(this.limits[place], request)) {
+        const limit = this.limits[place]!;
+        let leavesNow = false;
+        if ((isApart || isCharged) && isFollower(limit, request)) {
+          // Waiting once more at the same pace, it could come too late for the place.
+          leavesNow = awaitsPlace && limit.most === undefined;
           const others = isCharged ? ownPlace : placeBehind(common(), request);
           if (others) await others;
         }
-        for (const turn of this.enter(place, request, passage)) {
+        for (const turn of this.enter(place, request, passage, leavesNow)) {
           if (!isApart) void this.payOff(common);
           this.waiting++;
           await turn;
@@ -159,13 +165,18 @@ export class RateLimitLines {
   }
 
   /** Goes through the lines of a limit. Where there is room, nothing is to be awaited: so a request keeps its place. */
-  private *enter(place: number, request: PacedRequest, passage: Passage): Generator<Promise<void>> {
+  private *enter(
+    place: number,
+    request: PacedRequest,
+    passage: Passage,
+    leavesNow: boolean,
+  ): Generator<Promise<void>> {
     const { alsoCounts, per } = this.limits[place]!;
     const { weight = per ? 1 : request.cost } = this.limits[place]!;
     const unit = typeof weight === 'function' ? weight(request) : weight;
     const lines = this.linesOf(place, request);
     if (request.looks) yield* lines.map(([line]) => line.throttle(0));
-    else if (isAmong(alsoCounts, request))
+    else if (leavesNow || isAmong(alsoCounts, request))
       for (const [line, count] of lines) line.count(unit * count, passage);
     else if (unit === 0) yield* lines.flatMap(([line]) => line.follow());
     else {

@@ -163,6 +163,12 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
     [...times(2, 'POST stop'), ['POST order']],
     ['stop 0', 'order 100', 'stop 1100'],
   ],
+  [
+    'a cancel that gets its place in the common line leaves at once, before the order behind it',
+    [{ of: /cancel/, weight: 2, afterCommon: /./ }],
+    [...times(2, 'DELETE cancel'), ['POST order']],
+    ['cancel 0', 'cancel 100', 'order 200'],
+  ],
 ])('%s', async (_, limits, requests, expected) => {
   expect(await departures(limits, requests)).toEqual(expected);
 });
