@@ -69,7 +69,10 @@ export class HyperliquidAccount extends HyperliquidSigning {
     const isCacheOfAnother = !isOwn && this.walletAddress && params.enableUnifiedMargin === undefined;
     const known = isCacheOfAnother ? undefined : setting;
     if (known !== undefined && !forceFetch) return [known, query];
-    const isUnified = await this.askIfUnified(address, query);
+    const ask = () => this.askIfUnified(address, query);
+    // It weighs as much as 20 orders: those that come at once share one question, and later ones ask again.
+    const question = `kind of account ${this.json([address, query])}`;
+    const isUnified = await this.setUpOnce(question, ask, () => false);
     if (isOwn && isUnified !== undefined) this.options.enableUnifiedMargin = isUnified;
     return [isUnified ?? known, query];
   }

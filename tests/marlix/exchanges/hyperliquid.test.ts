@@ -433,6 +433,16 @@ testAdapter(hyperliquid, { ...wallet, options: isSetUp }, markets, {
       ),
     },
   },
+  'orders that come at once ask for the kind of the account once': {
+    settings: { options: { refSet: true } },
+    call: async (exchange) => {
+      const questions = vi.spyOn(exchange, 'publicPostInfo');
+      await Promise.all([1, 2, 3].map(() => exchange.createOrders([limitBuy])));
+      return questions.mock.calls.length;
+    },
+    dialogue: { 'POST /info': '"default"', 'POST /exchange': results({ resting: { oid: 1 } }) },
+    returns: 1,
+  },
   'without a builder only the referrer is set': {
     settings: { options: { enableUnifiedMargin: false } },
     call: (exchange) => exchange.createOrders([limitBuy]),
