@@ -2,6 +2,7 @@ import { spotOnly, supports, lacks } from '../../base/capabilities.ts';
 import type { Endpoints } from '../../base/endpoints.ts';
 import { ArgumentsRequired, BadRequest, NotSupported, OrderNotFound } from '../../base/errors.ts';
 import { Exchange } from '../../base/exchange.ts';
+import { harmlessParams } from '../../base/exchange/transport/retries.ts';
 import type {
   Currency,
   Dict,
@@ -362,6 +363,20 @@ export class onetrading extends OnetradingApi {
   override async fetchOrder(id: string, symbol?: Str, params: Dict = {}) {
     await this.loadMarkets();
     return this.parseFoundOrder(await this.privateGetAccountOrdersOrderId({ order_id: id, ...params }));
+  }
+
+  /** Only the exchange's own id leads to a single order. One of the client's is looked for among the open ones. */
+  protected override async lookUpOrder(id: string, symbol: Str, clientOrderId: Str, query: Dict = {}) {
+    if (id) return super.lookUpOrder(id, symbol, clientOrderId, query);
+    const request = { instrument_code: this.marketId(symbol!), ...query, ...harmlessParams() };
+    for (let cursor: Str; ;) {
+      const response = await this.privateGetAccountOrders({ ...request, cursor });
+      const orders = this.parseOrders(this.safeList(response, 'order_history'));
+      const order = orders.find((each) => each.clientOrderId === String(clientOrderId));
+      const next = this.safeString(response, 'cursor');
+      if (order || orders.length === 0 || !next || next === cursor) return order;
+      cursor = next;
+    }
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -4,6 +4,7 @@ import {
   BadRequest,
   BadSymbol,
   ExchangeError,
+  InvalidOrder,
   NotSupported,
   OrderNotFound,
 } from '../../../marlix/base/errors.ts';
@@ -229,6 +230,21 @@ testAdapter(onetrading, credentials, markets, {
       ),
     },
     returns: [{ id: 'o1' }],
+  },
+  'a stop that the client has named makes no plain order, however many orders are open': {
+    call: (exchange) => exchange.editOrderWithClientOrderId('c9', 'BTC/EUR', 'limit', 'sell', 1, 80),
+    dialogue: {
+      'GET /fast/v1/account/orders?instrument_code=BTC_EUR': {
+        order_history: [{ order: { ...order, client_id: 'c1', status: 'OPEN' } }],
+        cursor: 'next',
+      },
+      'GET /fast/v1/account/orders?instrument_code=BTC_EUR&cursor=next': {
+        order_history: [
+          { order: { ...order, client_id: 'c9', type: 'STOP', trigger_price: '85', status: 'OPEN' } },
+        ],
+      },
+    },
+    throws: new InvalidOrder(),
   },
   'open orders since a time need an end': {
     call: (exchange) => exchange.fetchOpenOrders(undefined, 1),
