@@ -114,9 +114,9 @@ function timeOf(work: () => unknown): number {
   return performance.now() - started;
 }
 
-/** Copying the plain description is the yardstick, as for any adapter. */
+/** Copying the plain description is the yardstick, as for any adapter. Functions cannot be copied. */
 function instanceRatio(): number {
-  const { exceptions, httpExceptions, ...description } = new binance().describe();
+  const { exceptions, httpExceptions, rateLimits, ...description } = new binance().describe();
   const ratio = () =>
     timeOf(() => new binance({ apiKey: 'key' })) / timeOf(() => structuredClone(description));
   return median(Array.from({ length: 21 }, ratio));
