@@ -2,7 +2,7 @@ import { ArgumentsRequired, InvalidOrder, NotSupported } from './errors.ts';
 import type { ReplacedOrdersLink } from './exchange/calls/replacedOrders.ts';
 import { givenParameters } from './givenParameters.ts';
 import type { Dict } from './records.ts';
-import { isEmpty, isPlain } from './support/index.ts';
+import { isEmpty, isPlain, omit } from './support/index.ts';
 import { wrapOperation } from './wrapping.ts';
 
 type Guarded = ReplacedOrdersLink;
@@ -13,11 +13,12 @@ type Check = (exchange: Guarded, operation: string, values: any[]) => any[];
 const checkOrderAt =
   (place: number): Check =>
   (exchange, operation, values) => {
-    const [type, side, amount, price, ...others] = values.slice(place);
+    const [symbol, type, side, amount, price, ...others] = values.slice(place - 1);
     // Some operations of adapters take a margin mode before them.
     const params = others.find(isPlain);
-    const plain = plainOrder(exchange, operation, { type, side, amount, price, params });
-    return values.toSpliced(place, 4, plain.type, plain.side, plain.amount, plain.price);
+    const plain = plainOrder(exchange, operation, { symbol, type, side, amount, price, params });
+    const rest = others.map((value) => (value === params ? plain.params : value));
+    return [...values.slice(0, place), plain.type, plain.side, plain.amount, plain.price, ...rest];
   };
 
 const checkTwap: Check = (exchange, operation, values) =>
@@ -29,9 +30,10 @@ const checkBatch: Check = (exchange, operation, [orders, params, ...others]) => 
   const isNew = operation.startsWith('create') && isPlain(params);
   const { marginMode, leverage, hedged, ...query } = isNew ? params : {};
   const shared = givenParameters({ marginMode, leverage, hedged });
+  const symbols = orders.map((order) => order?.symbol);
   return [
     orders.map((order) => plainOrder(exchange, operation, withSharedTerms(order ?? {}, shared))),
-    isNew ? query : params,
+    withoutRepeatedType(exchange, isNew ? query : params, symbols),
     ...others,
   ];
 };
@@ -116,6 +118,7 @@ function plainOrder(exchange: Guarded, operation: string, given: Dict): Dict {
   // A change of an order may leave out what stays as it is.
   const isEdit = operation.startsWith('edit');
   const order: Dict = { ...given };
+  if (order.params) order.params = withoutRepeatedType(exchange, order.params, [order.symbol]);
   // Adapters would take an empty text for a price, and send a limit order without one.
   if (order.price === '') order.price = undefined;
   if (isEdit && order.amount === '') order.amount = undefined;
@@ -141,6 +144,28 @@ function plainOrder(exchange: Guarded, operation: string, given: Dict): Dict {
   refusePartialExits(exchange, operation, order);
   exchange.forgetPlainOrders(operation, order.type, order.params ?? {});
   return { ...order, type, side };
+}
+
+/**
+ * One program names the kind of market to all exchanges. Many would take our word for the type of the order, so it goes no
+ * further where the symbols say the same.
+ */
+function withoutRepeatedType(exchange: Guarded, params: any, symbols: unknown[]): any {
+  const type = params?.type;
+  if (type === undefined || exchange.orderRules.overrulingTypes?.includes(type)) return params;
+  return symbols.every((symbol) => kindsNamedBy(symbol).includes(type)) ? omit(params, 'type') : params;
+}
+
+/** An exchange's own id for a market names none. */
+function kindsNamedBy(symbol: unknown): string[] {
+  if (typeof symbol !== 'string' || !symbol.includes('/')) return [];
+  const [pair, contract] = symbol.split(':');
+  if (contract === undefined) return ['spot'];
+  const [base, quote] = pair!.split('/');
+  const [settle, expiry, strike] = contract.split('-');
+  const kind = strike ? 'option' : expiry ? 'future' : 'swap';
+  const side = settle === quote ? 'linear' : 'inverse';
+  return settle === quote || settle === base ? [kind, side] : [kind];
 }
 
 /** Without its amount, an exit that was meant for a part of the order would close all of it. */

@@ -275,7 +275,8 @@ export class btcbox extends BtcboxApi {
   ): Promise<Order[]> {
     await this.loadMarkets();
     const market = this.market(symbol);
-    const response = await this.privatePostTradeList({ type, coin: market.baseId, ...params });
+    const query = this.withoutMarketType(params);
+    const response = await this.privatePostTradeList({ type, coin: market.baseId, ...query });
     return this.parseOrders(response, market, since, limit, type === 'open' ? { status: 'open' } : {});
   }
 

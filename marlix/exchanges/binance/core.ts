@@ -84,6 +84,8 @@ export class BinanceCore extends BinanceApi {
       orderRules: {
         types: 'any',
         cancelsTriggersApart: true,
+        // Else the default type "margin" would send the order to the margin account.
+        overrulingTypes: ['spot'],
         idParameters: {
           cancelOrder: ['clientOrderId', 'origClientOrderId', 'newClientStrategyId', 'clientAlgoId'],
           cancelOrders: ['clientOrderIds', 'origClientOrderIdList'],

@@ -226,7 +226,7 @@ export class bittrade extends BittradeApi {
     const market = this.market(symbol);
     return readOrderBook(
       this,
-      await this.marketGetDepth({ symbol: market.id, type: 'step0', ...params }),
+      await this.marketGetDepth({ symbol: market.id, type: 'step0', ...this.withoutMarketType(params) }),
       market,
     );
   }

@@ -91,7 +91,7 @@ export class CoinexOrders extends CoinexOrderRequests {
       market_type: 'FUTURES',
       type: 'market',
       client_id: clientOrderId,
-      ...this.refuseUnreadParameters('closePosition', rest),
+      ...this.refuseUnreadParameters('closePosition', this.withoutMarketType(rest)),
     });
     return this.requireOrderId(this.parseOrder(this.recordOf(response.data), market), 'closePosition');
   }

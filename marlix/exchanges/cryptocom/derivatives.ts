@@ -60,7 +60,7 @@ export class CryptocomDerivatives extends CryptocomFunds {
     const market = this.market(symbol);
     // The price goes out as it was given; this only refuses one that is next to nothing.
     this.priceToPrecision(market.symbol, this.safeString(params, 'price'));
-    const request = { instrument_name: market.id, type: 'MARKET', ...params };
+    const request = { instrument_name: market.id, type: 'MARKET', ...this.withoutMarketType(params) };
     const { result } = await this.v1PrivatePostPrivateClosePosition(request);
     return this.requireOrderId(this.parseOrder(result, market), 'closePosition');
   }

@@ -163,7 +163,10 @@ export class HtxMarketData extends HtxPages {
       }
       if (limit !== 150) request.depth = limit;
     }
-    const response = await this[orderBookEndpoints[this.familyOf(market)]]({ ...request, ...params });
+    const response = await this[orderBookEndpoints[this.familyOf(market)]]({
+      ...request,
+      ...this.withoutMarketType(params),
+    });
     return readOrderBook(this, response, market);
   }
 

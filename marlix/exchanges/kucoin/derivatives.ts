@@ -237,7 +237,7 @@ export class KucoinDerivatives extends KucoinFunds {
       'clientOrderId',
       'clientOid',
     );
-    const { marginMode, ...query } = rest;
+    const { marginMode, ...query } = this.withoutMarketType(rest);
     const request = {
       symbol: market.id,
       closeOrder: true,

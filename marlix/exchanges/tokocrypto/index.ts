@@ -412,17 +412,17 @@ export class tokocrypto extends TokocryptoApi {
       symbol: market.id,
       startTime: since,
       limit,
-      ...params,
+      ...this.withoutMarketType(params),
     });
     return this.parseOrders(this.listOf(response), market, since, limit);
   }
 
   override async fetchOpenOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { type: 1, ...params });
+    return this.fetchOrders(symbol, since, limit, { type: 1, ...this.withoutMarketType(params) });
   }
 
   override async fetchClosedOrders(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {
-    return this.fetchOrders(symbol, since, limit, { type: 2, ...params });
+    return this.fetchOrders(symbol, since, limit, { type: 2, ...this.withoutMarketType(params) });
   }
 
   override async fetchMyTrades(symbol?: Str, since?: Int, limit?: Int, params: Dict = {}) {

@@ -28,7 +28,7 @@ export class WooMarketData extends WooMarkets {
     const [request, query] = this.valueIsDefined(since)
       ? [terms, params]
       : this.handleUntilOption('before', terms, params);
-    const response = await this.v3PublicGetKlineHistory({ ...request, ...query });
+    const response = await this.v3PublicGetKlineHistory({ ...request, ...this.withoutMarketType(query) });
     return this.parseOHLCVs(rowsOf(response), market, timeframe, since, limit);
   }
 

@@ -84,7 +84,7 @@ export class OrderlyMarketData extends OrderlyCore {
       symbol: market.id,
       type: this.translate(this.timeframes, timeframe),
       limit,
-      ...params,
+      ...this.withoutMarketType(params),
     });
     return this.parseOHLCVs(rowsOf(response), market, timeframe, since, limit);
   }

@@ -70,6 +70,57 @@ test.each<[string, unknown[], unknown[]]>([
       { deadline: 5 },
     ],
   ],
+  ...[
+    ['A/B', 'spot'],
+    ['A/B:B', 'swap'],
+    ['A/B:B', 'linear'],
+    ['A/B:A-301227', 'future'],
+    ['A/B:B-301227-9-C', 'option'],
+  ].map(([symbol, type]): [string, unknown[], unknown[]] => [
+    'createOrder',
+    [symbol, 'limit', 'buy', 1, 2, { type, own: 3 }],
+    [symbol, 'limit', 'buy', 1, 2, { own: 3 }],
+  ]),
+  ...[
+    ['A/B', 'margin'],
+    ['A/B', 'swap'],
+    ['A/B:B', 'future'],
+    ['A/B:B', 'inverse'],
+    ['AB', 'spot'],
+    ['A/B:B', false],
+  ].map(([symbol, type]): [string, unknown[], unknown[]] => [
+    'editOrder',
+    ['X', symbol, 'limit', 'buy', 1, 2, { type }],
+    ['X', symbol, 'limit', 'buy', 1, 2, { type }],
+  ]),
+  [
+    'createOrders',
+    [
+      [
+        { ...order, params: { type: 'spot' } },
+        { ...order, symbol: 'C/B' },
+      ],
+      { type: 'spot' },
+    ],
+    [
+      [
+        { ...order, side: 'sell', params: {} },
+        { ...order, side: 'sell', symbol: 'C/B' },
+      ],
+      {},
+    ],
+  ],
+  [
+    'createOrders',
+    [[order, { ...order, symbol: 'A/B:B' }], { type: 'spot' }],
+    [
+      [
+        { ...order, side: 'sell', params: {} },
+        { ...order, side: 'sell', symbol: 'A/B:B' },
+      ],
+      { type: 'spot' },
+    ],
+  ],
   ['editOrder', ['X', 'A/B', 'Market', 'BUY', 1], ['X', 'A/B', 'market', 'buy', 1, undefined, {}]],
   ['createOrder', ['A/B', 'limit', 'buy', 1, ''], ['A/B', 'limit', 'buy', 1, undefined, {}]],
   [

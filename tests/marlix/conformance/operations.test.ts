@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { NotSupported } from '../../../marlix/base/errors.ts';
 import { outcomeOf } from '../harness.ts';
 import { entriesOf, probesOf } from '../registries.ts';
+import { replacedTypes } from './marketWords.ts';
 import { oddAnswers } from './oddAnswers.ts';
 import { signatures, type RestOperation } from './operationCalls.ts';
 import { argumentsOf, operationFaults, runOf } from './operationFaults.ts';
@@ -30,6 +31,10 @@ describe.each(await probesOf('exchanges'))('%s', (id, probe) => {
       'safeList, safeDict, recordsOf and recordOf bear any answer; requireWithdrawalId refuses one without an id',
     ).toBe('');
   }, 120_000);
+
+  test('keeps the types of its requests where a kind of market is named', async () => {
+    expect(await replacedTypes(probe), 'withoutMarketType takes our word out of the parameters').toEqual([]);
+  });
 
   test('looks for errors in odd answers without crashing', async () => {
     for (const status of [200, 400, 500]) {

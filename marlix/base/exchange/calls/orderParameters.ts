@@ -9,6 +9,8 @@ export interface OrderRules {
   types?: string[] | 'any';
   /** Whether its orders can wait for a trigger, where neither the types nor the features tell. */
   wait?: boolean;
+  /** The kinds of market that the parameter `type` names in place of what the options say, also where the symbol does. */
+  overrulingTypes?: string[];
   /** A new order needs no side while one of these parameters is true: it closes a position. */
   sidelessWith?: string[];
   /** `cancelAllOrders` reads the parameter `trigger`, and then leaves the plain orders alone. */

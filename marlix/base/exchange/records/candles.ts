@@ -30,7 +30,7 @@ interface CandleWindow {
   count: number;
   /** The end that the caller gave, in the unit of the others. */
   until: Int;
-  /** The parameters without that end. */
+  /** The parameters without that end, and without our word for a kind of market. */
   query: Dict;
 }
 
@@ -59,7 +59,7 @@ export class CandlesLink extends OrderBooksLink {
     );
     const cutsRange = terms.cutsLongRange && listCallOf([params])?.since === undefined;
     const end = cutsRange ? Math.min(reach, until ?? Infinity) : (until ?? reach);
-    return { start, end, count, until, query };
+    return { start, end, count, until, query: this.withoutMarketType(query) };
   }
 
   /** Expects the exchange's candle in our own order: time, open, high, low, close, volume. */

@@ -308,7 +308,7 @@ testAdapter(binance, credentials, markets, {
     dialogue: { 'POST /api/v3/sor/order/test': {} },
     returns: { symbol: spot },
   },
-  'the default type "margin" holds for every call on a spot market': {
+  'the default type "margin" holds for every call on a spot market that does not say otherwise': {
     settings: { options: { defaultType: 'margin' } },
     call: async (exchange) => {
       await exchange.createOrder(spot, 'limit', 'buy', 2, 100);
@@ -316,9 +316,11 @@ testAdapter(binance, credentials, markets, {
       await exchange.fetchMyTrades(spot);
       await exchange.cancelOrder('1', spot, { marginMode: 'isolated' });
       await exchange.cancelAllOrders(spot);
+      await exchange.createOrder(spot, 'limit', 'buy', 2, 100, { type: 'spot' });
     },
     dialogue: {
       'POST /sapi/v1/margin/order': placed,
+      'POST /api/v3/order': placed,
       [signed('GET /sapi/v1/margin/openOrders', 'symbol=BTCUSDT')]: [],
       [signed('GET /sapi/v1/margin/myTrades', 'symbol=BTCUSDT')]: [],
       [signed('DELETE /sapi/v1/margin/order', 'symbol=BTCUSDT&orderId=1&isIsolated=TRUE')]: placed,
