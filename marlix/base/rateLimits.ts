@@ -140,14 +140,14 @@ export class RateLimitLines {
     try {
       for (const place of places) {
         const limit = this.limits[place]!;
-        let leavesNow = false;
         if ((isApart || isCharged) && isFollower(limit, request)) {
-          // Waiting once more at the same pace, it could come too late for the place.
-          leavesNow = awaitsPlace && limit.most === undefined;
+          const getsPlaceNow = awaitsPlace && limit.most === undefined;
           const others = isCharged ? ownPlace : placeBehind(common(), request);
           if (others) await others;
+          // Both lines have the same pace. Waiting here, too, it could come too late, and counting, it would put others off.
+          if (getsPlaceNow) continue;
         }
-        for (const turn of this.enter(place, request, passage, leavesNow)) {
+        for (const turn of this.enter(place, request, passage)) {
           if (!isApart) void this.payOff(common);
           this.waiting++;
           await turn;
@@ -165,18 +165,13 @@ export class RateLimitLines {
   }
 
   /** Goes through the lines of a limit. Where there is room, nothing is to be awaited: so a request keeps its place. */
-  private *enter(
-    place: number,
-    request: PacedRequest,
-    passage: Passage,
-    leavesNow: boolean,
-  ): Generator<Promise<void>> {
+  private *enter(place: number, request: PacedRequest, passage: Passage): Generator<Promise<void>> {
     const { alsoCounts, per } = this.limits[place]!;
     const { weight = per ? 1 : request.cost } = this.limits[place]!;
     const unit = typeof weight === 'function' ? weight(request) : weight;
     const lines = this.linesOf(place, request);
     if (request.looks) yield* lines.map(([line]) => line.throttle(0));
-    else if (leavesNow || isAmong(alsoCounts, request))
+    else if (isAmong(alsoCounts, request))
       for (const [line, count] of lines) line.count(unit * count, passage);
     else if (unit === 0) yield* lines.flatMap(([line]) => line.follow());
     else {

@@ -169,6 +169,15 @@ test.each<[string, RateLimit[], [string, object?][], string[]]>([
     [...times(2, 'DELETE cancel'), ['POST order']],
     ['cancel 0', 'cancel 100', 'order 200'],
   ],
+  [
+    'and it does not put off what has waited elsewhere',
+    [
+      { of: /stop/, most: 1, per: 200, afterCommon: /./ },
+      { of: /stop|cancel/, weight: ({ path }) => (path === 'cancel' ? 2 : 1), afterCommon: /./ },
+    ],
+    [...times(2, 'POST stop'), ...times(4, 'DELETE cancel')],
+    ['stop 0', 'cancel 100', 'cancel 200', 'stop 220', 'cancel 400', 'cancel 500'],
+  ],
 ])('%s', async (_, limits, requests, expected) => {
   expect(await departures(limits, requests)).toEqual(expected);
 });
