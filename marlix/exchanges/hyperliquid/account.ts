@@ -7,6 +7,9 @@ import { HyperliquidSigning } from './signing.ts';
 /** The kinds of account whose money is all in the spot state. */
 const unifiedKinds = ['unifiedAccount', 'portfolioMargin'];
 
+/** The question weighs as much as 20 orders: those that ask the same while it is under way share it. */
+const questionOfKind = (user: string, params: Dict = {}) => `kind of ${JSON.stringify([user, params])}`;
+
 /** What is set up on the first use of a key, and the kind of the account. */
 export class HyperliquidAccount extends HyperliquidSigning {
   /** Never fails its caller; tells whether all went well. */
@@ -69,10 +72,10 @@ export class HyperliquidAccount extends HyperliquidSigning {
     const isCacheOfAnother = !isOwn && this.walletAddress && params.enableUnifiedMargin === undefined;
     const known = isCacheOfAnother ? undefined : setting;
     if (known !== undefined && !forceFetch) return [known, query];
-    const ask = () => this.askIfUnified(address, query);
-    // It weighs as much as 20 orders: those that come at once share one question, and later ones ask again.
-    const question = `kind of account ${this.json([address, query])}`;
-    const isUnified = await this.setUpOnce(question, ask, () => false);
+    const question = questionOfKind(address, query);
+    const isUnified = await this.setUpOnce(question, () =>
+      this.askIfUnified(address, query).finally(() => this.forgetSetUp(question)),
+    );
     if (isOwn && isUnified !== undefined) this.options.enableUnifiedMargin = isUnified;
     return [isUnified ?? known, query];
   }
@@ -121,6 +124,7 @@ export class HyperliquidAccount extends HyperliquidSigning {
   private async changeAbstraction(request: Dict): Promise<Dict> {
     const response = await this.privatePostExchange(request);
     delete this.options.enableUnifiedMargin;
+    this.forgetSetUp(questionOfKind(this.walletAddress!));
     return response;
   }
 
