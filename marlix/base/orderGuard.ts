@@ -15,9 +15,10 @@ const checkOrderAt =
   (exchange, operation, values) => {
     const [symbol, type, side, amount, price, ...others] = values.slice(place - 1);
     // Some operations of adapters take a margin mode before them.
-    const params = others.find(isPlain);
-    const plain = plainOrder(exchange, operation, { symbol, type, side, amount, price, params });
-    const rest = others.map((value) => (value === params ? plain.params : value));
+    const given = others.find(isPlain);
+    const params = withoutRepeatedType(exchange, given, [symbol]);
+    const plain = plainOrder(exchange, operation, { type, side, amount, price, params });
+    const rest = others.map((value) => (value === given ? params : value));
     return [...values.slice(0, place), plain.type, plain.side, plain.amount, plain.price, ...rest];
   };
 
@@ -31,11 +32,14 @@ const checkBatch: Check = (exchange, operation, [orders, params, ...others]) => 
   const { marginMode, leverage, hedged, ...query } = isNew ? params : {};
   const shared = givenParameters({ marginMode, leverage, hedged });
   const symbols = orders.map((order) => order?.symbol);
-  return [
-    orders.map((order) => plainOrder(exchange, operation, withSharedTerms(order ?? {}, shared))),
-    withoutRepeatedType(exchange, isNew ? query : params, symbols),
-    ...others,
-  ];
+  const rest = withoutRepeatedType(exchange, isNew ? query : params, symbols);
+  const termsOf = (order: Dict): Dict => {
+    const terms = withSharedTerms(order, shared);
+    // An order's own word must go on overruling another one for the whole batch.
+    if (!terms.params || rest?.type !== undefined) return terms;
+    return { ...terms, params: withoutRepeatedType(exchange, terms.params, [terms.symbol]) };
+  };
+  return [orders.map((order) => plainOrder(exchange, operation, termsOf(order ?? {}))), rest, ...others];
 };
 
 /** An order's own terms win, but one without a value must not hide that of the whole batch. */
@@ -118,7 +122,6 @@ function plainOrder(exchange: Guarded, operation: string, given: Dict): Dict {
   // A change of an order may leave out what stays as it is.
   const isEdit = operation.startsWith('edit');
   const order: Dict = { ...given };
-  if (order.params) order.params = withoutRepeatedType(exchange, order.params, [order.symbol]);
   // Adapters would take an empty text for a price, and send a limit order without one.
   if (order.price === '') order.price = undefined;
   if (isEdit && order.amount === '') order.amount = undefined;

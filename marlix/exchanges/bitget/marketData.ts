@@ -243,7 +243,7 @@ export class BitgetMarketData extends BitgetMarkets {
     const { isUta, productType, query: rest } = this.routeOf('fetchOHLCV', market, params);
     const { isHistory, ...range } = this.candleRange(market, timeframe, since, limit, rest);
     const query = this.omit(
-      rest,
+      this.withoutMarketType(rest),
       'price',
       'until',
       'till',

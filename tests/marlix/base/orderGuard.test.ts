@@ -112,10 +112,16 @@ test.each<[string, unknown[], unknown[]]>([
   ],
   [
     'createOrders',
-    [[order, { ...order, symbol: 'A/B:B' }], { type: 'spot' }],
     [
       [
-        { ...order, side: 'sell', params: {} },
+        { ...order, params: { type: 'spot' } },
+        { ...order, symbol: 'A/B:B' },
+      ],
+      { type: 'spot' },
+    ],
+    [
+      [
+        { ...order, side: 'sell', params: { type: 'spot' } },
         { ...order, side: 'sell', symbol: 'A/B:B' },
       ],
       { type: 'spot' },

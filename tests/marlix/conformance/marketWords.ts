@@ -18,11 +18,10 @@ export async function replacedTypes(probe: Probe): Promise<string[]> {
         const query = probe.paramsOf(operation, params);
         return typesIn(await attemptOf(probe, (exchange: Dict) => exchange[operation](...values, query)));
       };
-      const own = await typesWith({});
-      for (const [place, word] of await typesWith({ type: market.type })) {
-        const expected = own.get(place) ?? word;
-        if (word === market.type && word !== expected)
-          faults.push(`${operation} ${market.symbol}: ${market.type} in place of ${String(expected)}`);
+      const typed = await typesWith({ type: market.type });
+      for (const [place, word] of await typesWith({})) {
+        if (typed.get(place) === word) continue;
+        faults.push(`${operation} ${market.symbol}: ${String(typed.get(place))} in place of ${String(word)}`);
       }
     }
   }

@@ -33,7 +33,10 @@ describe.each(await probesOf('exchanges'))('%s', (id, probe) => {
   }, 120_000);
 
   test('keeps the types of its requests where a kind of market is named', async () => {
-    expect(await replacedTypes(probe), 'withoutMarketType takes our word out of the parameters').toEqual([]);
+    for (const [name, variant] of probe.withVariants()) {
+      const faults = await replacedTypes(variant);
+      expect(faults, `${name}: withoutMarketType takes our word out of the parameters`).toEqual([]);
+    }
   });
 
   test('looks for errors in odd answers without crashing', async () => {
